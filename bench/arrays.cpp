@@ -35,7 +35,8 @@ void appendToArray(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// Each call of the array functions goes through the table of memory operations.
+// Measures how long it takes to append single elements to an array of the toolkit with the
+// functions that only know the size of an element, not its type.
 template <class T>
 void appendBytes(benchmark::State& state) {
   for (auto _ : state) {
@@ -76,7 +77,8 @@ void sortWithArrays(benchmark::State& state) {
 }
 void sortWithStandard(benchmark::State& state) {
   btkPointerOrder* order = compare;
-  // The order must be called through a pointer, as in sortWithArrays.
+  // Hides from the compiler which function `order` points to. If the compiler knew it, it could
+  // inline the comparisons here, but not in sortWithArrays, and the benchmark would be unfair.
   benchmark::DoNotOptimize(order);
   sortPointers(state, [order](std::vector<void*>& pointers) {
     std::sort(pointers.begin(), pointers.end(),

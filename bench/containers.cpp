@@ -20,7 +20,8 @@ std::vector<int> randomValues(size_t count) {
   return values;
 }
 
-// Calls `fill` for each of many random values, with a new container in each iteration.
+// Measures how long it takes to fill a container. Each iteration creates an empty container and
+// calls `fill(container, value)` for each of many random values.
 template <class Container, class Fill>
 void fill(benchmark::State& state, const Fill& fill) {
   const std::vector<int> values = randomValues(state.range(0));

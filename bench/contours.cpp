@@ -18,8 +18,8 @@ namespace {
 
 using nlohmann::json;
 
-// Returns the model of a thin disc with two faces. The host supplies only one triangle for each
-// face, so only the contours take time.
+// Returns the model of a thin disc with two faces, each of which has `edges` edges. The host
+// supplies only one triangle for each face, so only the contours take time.
 json makeDisc(int edges) {
   const auto cornerAt = [=](int i) {
     const double angle = 2 * M_PI * (i % edges) / edges;

@@ -20,7 +20,7 @@ inline double processorTime() {
   return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// Redirects standard output and standard error to a file until it is destroyed.
+// While this object exists, standard output and standard error go to a file.
 class Silence {
  public:
   explicit Silence(const std::string& file) {
@@ -45,8 +45,8 @@ class Silence {
   int saved_[2];
 };
 
-// Converts models/top.asm. The folder output/ must exist. `settings` are additional lines for the
-// job file.
+// Converts models/top.asm in `folder`. The folder output/ must exist there. `settings` are
+// additional lines for the job file. Returns true on success.
 inline bool convert(const TestFolder& folder, const std::string& settings = "") {
   const std::string models = folder.path + "models/";
   const std::string job =

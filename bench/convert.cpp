@@ -33,8 +33,8 @@ using host::Point;
 
 // ---- Models
 
-// A closed ring with waves. Its faces form a square pattern, and neighbouring faces share the
-// points of their borders.
+// The size of a test shape: a closed ring with waves. Its faces form a square pattern, and
+// neighbouring faces share the points of their borders.
 struct Shape {
   int faces;    // number of faces in each direction
   int squares;  // squares of a face in each direction; a square has two triangles
@@ -93,8 +93,8 @@ class Ring {
   int waves_;
 };
 
-// Creates meshes for a few rings. The parts use them in turn, so that many parts need little memory
-// in the host.
+// The triangles of a part: one mesh for each of its faces. Only four different sets of meshes
+// exist, and the parts share them, so that many parts need little memory in the host.
 using Meshes = std::vector<std::shared_ptr<const host::Face::Mesh>>;
 
 std::vector<Meshes> makeMeshes(const Shape& shape) {
@@ -110,7 +110,8 @@ std::vector<Meshes> makeMeshes(const Shape& shape) {
   return made;
 }
 
-// Adds a model to the session. Its file must exist, but is empty, since nothing reads it.
+// Adds a model to those that the stand-in host has loaded. Also creates the model's file, which may
+// be empty because nothing reads it.
 host::Model* addModel(const TestFolder& folder, const std::string& fileName) {
   auto model = std::make_unique<host::Model>();
   host::readName(folder.write("models/" + fileName, ""), model.get());
@@ -143,8 +144,8 @@ void addPart(const TestFolder& folder, int number, const Meshes& meshes) {
   }
 }
 
-// Adds an assembly with this number of components, which use the parts in turn. Every tenth
-// component gets a colour of its own.
+// Adds an assembly with `parts` different parts and `instances` components, which use the parts in
+// turn. Every tenth component gets a colour of its own.
 void addAssembly(const TestFolder& folder, const std::vector<Meshes>& meshes, int parts,
                  int instances) {
   for (int i = 0; i < parts; i++) addPart(folder, i, meshes[i % meshes.size()]);
@@ -182,8 +183,9 @@ void resetPeak() { std::ofstream("/proc/self/clear_refs") << 5; }
 
 // ---- Comparison with zlib
 
-// Decompresses a gzip member, compresses its content again and adds the time for the latter to
-// `seconds`. Returns the length of the member, or 0 if there is none.
+// Decompresses the gzip data that begins at position `start` of `file`, the content of a file. Then
+// compresses the result again and adds the time for that to `seconds`. Returns the length of the
+// gzip data, or 0 if there is none.
 size_t measureMember(const std::string& file, size_t start, double* seconds) {
   z_stream in = {}, out = {};
   in.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(file.data() + start));
@@ -282,10 +284,12 @@ BENCHMARK(assembly)
     ->ArgNames({"parts", "instances", "faces", "squares"})
     ->Args({4, 4, 20, 5})
     ->Args({40, 40, 20, 5})
-    // One part with many instances.
+    // The arguments are the number of different parts, the number of instances, the faces of a part
+    // in each direction, and the squares of a face in each direction. First measure one part with a
+    // growing number of instances.
     ->Args({1, 1, 20, 5})
     ->Args({1, 100000, 20, 5})
-    // Many small parts, then a large one.
+    // Measure many small parts, each with 4 x 4 faces, and then a single part with 63 x 63 faces.
     ->Args({200, 200, 4, 1})
     ->Args({2000, 2000, 4, 1})
     ->Args({1, 1, 63, 5});

@@ -52,8 +52,8 @@ struct Torus {
   }
 };
 
-// Returns the distance of a triangle from the torus, measured at its centre and at the middle of
-// its sides.
+// Returns how far a triangle is from the surface of the torus: the greatest distance at its centre
+// and at the middle of its three sides.
 double errorOf(const float* a, const float* b, const float* c) {
   constexpr double kPlaces[][3] = {
       {1 / 3.0, 1 / 3.0, 1 / 3.0}, {0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};

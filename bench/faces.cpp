@@ -61,7 +61,9 @@ struct Row {
   }
 };
 
-// Returns the largest chord height at which the comparator's error isn't greater than `error`.
+// Returns the largest chord height for the comparator (the other kernel) at which its error isn't
+// greater than `error`. The chord height is the allowed distance between the triangles and the
+// surface. The search starts at `chord`.
 double findEqualChord(const TopoDS_Shape& shape, double chord, double error) {
   constexpr double kRange = 16, kEqual = 1.02;
   constexpr int kSteps = 8;
@@ -93,8 +95,9 @@ void printRow(const BenchShape& shape, const Row& row, const Quality& q) {
   }
 }
 
-// Prints the results for one shape. Returns how many times faster this kernel is than the
-// comparator at an equal error.
+// Divides one shape into triangles, with this system's geometry kernel and with another one, the
+// comparator, and prints the results. `chord` is the allowed distance between the triangles and the
+// surface. Returns how many times faster this system's kernel is when both have the same error.
 double compare(const BenchShape& shape, double chord) {
   const double error = measureError(shape.shape, meshWithKernel(shape.shape, chord));
   Row rows[] = {{"this", meshWithKernel, chord},
@@ -115,8 +118,8 @@ double compare(const BenchShape& shape, double chord) {
   return faster;
 }
 
-// Prints the times for growing faces. Each shape has twice as many corners, holes or triangles as
-// the one before.
+// Prints the times for faces of growing size. Each shape has twice as many corners, holes or
+// triangles as the one before. `wanted` selects shapes by a part of their name.
 void printGrowth(const char* wanted) {
   const auto print = [wanted](const char* what, int size, const TopoDS_Shape& shape, double chord) {
     if (!std::strstr(what, wanted)) return;

@@ -41,7 +41,8 @@ void lines(benchmark::State& state) {
 }
 BENCHMARK(lines)->Unit(benchmark::kMillisecond);
 
-// Asks for the position before each line, like programs that return to a line later.
+// Measures reading lines while asking for the position before each one, as programs do that return
+// to a line later.
 void linesWithPlaces(benchmark::State& state) {
   const LinesOnDisk text;
   btkString line;
@@ -66,7 +67,7 @@ void getlineAlone(benchmark::State& state) {
 }
 BENCHMARK(getlineAlone)->Unit(benchmark::kMillisecond);
 
-// The argument is the number of bytes in each read.
+// Measures reading a file in pieces. The benchmark's argument is the number of bytes in each piece.
 void binary(benchmark::State& state) {
   const LinesOnDisk text;
   std::string piece(state.range(0), 0);

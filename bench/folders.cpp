@@ -24,7 +24,7 @@
 
 namespace {
 
-// A folder with this number of files, each of a few bytes.
+// A temporary folder that contains a given number of small files.
 class FullFolder {
  public:
   explicit FullFolder(int64_t files) {
@@ -41,8 +41,8 @@ class FullFolder {
   const std::string path = root + "/in/some/folders";
 };
 
-// Measures how long `ask` takes. `ask` asks something about the folder and returns whether the
-// answer was right.
+// Measures how long the function `ask` takes, which finds out something about the folder. It must
+// return true if the answer was right.
 template <class Ask>
 void measureQuestion(benchmark::State& state, const FullFolder& folder, const Ask& ask) {
   for (auto _ : state) {
@@ -139,7 +139,8 @@ void list(benchmark::State& state) {
   });
 }
 
-// The calls behind a btkFSList tell times and sizes together with names.
+// Measures listing a folder with system calls, including the time and size of each file. The
+// toolkit's lists contain these, too, so the comparison is fair.
 void listWithFactsByCalls(benchmark::State& state) {
   const FullFolder folder(state.range(0));
   measureQuestion(state, folder, [&] {

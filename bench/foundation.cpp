@@ -2,9 +2,9 @@
 // zlib.
 //
 // Compare "…/ours" with "…/theirs" from the same run: "ours" should take at most 1.5 times as long,
-// and the pool should be faster than malloc. The time to search for a missing name must not grow
-// with the size of the folder, and the time to open the next log must not grow with the number of
-// old ones.
+// and the foundation's memory pool should be faster than malloc. The time to search for a missing
+// name must not grow with the size of the folder, and the time to open the next log must not grow
+// with the number of old ones.
 #include <benchmark/benchmark.h>
 #include <zlib.h>
 
@@ -31,7 +31,7 @@ namespace {
 constexpr int kKeys = 10000;
 constexpr uint32_t kBuckets = 10007;
 
-// Names like those of a large assembly, in random order.
+// Returns names like those of the parts in a large assembly, in random order.
 const std::vector<std::string>& names() {
   static const std::vector<std::string> list = [] {
     std::mt19937 random(1);
@@ -45,7 +45,8 @@ const std::vector<std::string>& names() {
   return list;
 }
 
-// The names to search for: the same texts at other addresses and in another order.
+// Returns the names for which the containers are searched: the same texts as names(), but at other
+// addresses and in another order.
 const std::vector<std::string>& sought() {
   static const std::vector<std::string> list = [] {
     std::vector<std::string> copy = names();
@@ -227,7 +228,8 @@ BENCHMARK(poolTheirs)->Name("records/theirs");
 
 constexpr int kNumbers = 1 << 18;
 
-// Numbers that compress like geometry: their high bytes are all similar.
+// Returns numbers that can be compressed about as much as geometry, since their high bytes are
+// similar.
 const std::vector<int32_t>& numbers() {
   static const std::vector<int32_t> list = [] {
     std::mt19937 random(1);
@@ -243,7 +245,8 @@ struct TemporaryFile {
   std::string name = folder.path + "file";
 };
 
-// Writes a file in blocks of `items` numbers.
+// Measures writing a file of numbers with the file functions of src/foundation. Each call of
+// dfuFileWrite writes `items` numbers. `flags` is 0 or DFU_COMPRESSED.
 void writeOurs(benchmark::State& state, uint32_t flags, int items) {
   TemporaryFile temporary;
   for (auto _ : state) {

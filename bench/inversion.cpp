@@ -17,7 +17,8 @@ namespace {
 
 constexpr double kTolerance = 1e-6;
 
-// Returns a closed edge in space that lies within the ranges of the surface.
+// Returns a closed edge, a curve in space that lies on the surface and away from the limits of its
+// parameters.
 ExactCurve makeEdge(const dglSurface* surface) {
   const double *u = surface->rangeU, *v = surface->rangeV;
   const double centre[3] = {0.5 * (u[0] + u[1]), 0.5 * (v[0] + v[1]), 0};

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Most blocks are below 64 bytes.
+// Returns random sizes for small blocks of memory. Most are below 64 bytes.
 std::vector<uint32_t> smallSizes(std::mt19937& random) {
   std::vector<uint32_t> sizes(4096);
   for (uint32_t& size : sizes) size = 1 + random() % (random() % 5 < 3 ? 64 : 1024);
@@ -26,7 +26,8 @@ std::vector<uint32_t> largeSizes(std::mt19937& random) {
   return sizes;
 }
 
-// Each step frees the oldest block of the thread and allocates a new one.
+// Measures allocating and freeing. Each step frees the oldest block of the thread and allocates a
+// new one.
 template <auto take, auto give, auto makeSizes>
 void replaceBlocks(benchmark::State& state) {
   std::mt19937 random(state.thread_index());

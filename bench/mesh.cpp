@@ -51,7 +51,7 @@ Triangles sphere(int count) {
   return triangles;
 }
 
-// A disc whose triangles all meet at the centre.
+// Returns a disc of `count` triangles, which all meet at its centre.
 Triangles hub(int count) {
   Triangles triangles;
   for (int i = 0; i < count; i++) {
@@ -60,7 +60,8 @@ Triangles hub(int count) {
   return triangles;
 }
 
-// A folded disc with a crease at each edge from the centre.
+// Returns a disc of `count` triangles, which all meet at its centre. The disc is folded: it has a
+// crease at each line from the centre to the rim.
 Triangles foldedHub(int count) {
   const auto at = [=](int i) { return onCircle(i, count, 1, i % 2 ? 100.0f / count : 0); };
   Triangles triangles;
@@ -79,7 +80,9 @@ Triangles rib(int count) {
   return triangles;
 }
 
-// Cylinders whose sides and lids have a different number of segments.
+// Returns closed cylinders with at least `count` triangles altogether. The flat ends of a cylinder
+// are divided into another number of segments than its side, so the corners of their triangles
+// don't meet.
 Triangles cylinders(int count) {
   std::mt19937 random(1);
   Triangles triangles;
@@ -198,7 +201,8 @@ STAGE(reduceEdges, hub);
 STAGE(reduceEdges, rib);
 STAGE(hull, sphere);
 
-// Functions that return the radius of an outline. The argument runs from 0 to 1 around the outline.
+// The functions below describe outlines by their radius. The argument is the position on the
+// outline: it runs from 0 to 1 while the outline goes round once.
 double disc(double) { return 100; }
 double wave(double part) { return 100 + 20 * std::sin(75 * part) + 3 * std::sin(1200 * part); }
 double noise(double part) { return 10 + std::fmod(part * 1e7, 90); }

@@ -1,9 +1,10 @@
-// Measures single edits of models with 100, 1,000 or 10,000 components, parameters, instances and
-// columns. Every edit is made at another, random place.
+// Measures single edits of models with 100, 1,000 or 10,000 components and parameters, and with as
+// many rows (instances) and columns in the table of the model's variants. Every edit is made at
+// another, random place.
 //
 // The first edits copy lists of handles (but no objects) and build indexes of names. After them,
-// the time shouldn't depend on the size of the model. Exceptions are removing a column, which
-// visits all instances, and the editor, which visits all parameters.
+// the time shouldn't depend on the size of the model. There are two exceptions: removing a column
+// visits all instances, and the model editor visits all parameters.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -68,7 +69,8 @@ void setCell(ND_Model_L05_m& model, int instance) {
   setCellValue(model, pathTo(instance), nameOf(instance), value);
 }
 
-// Changes one cell in a new overlay each time, which measures the cost of the first edit.
+// Measures the first edit of a model: each iteration changes one table cell in a new overlay, the
+// object that records changes.
 void firstCell(benchmark::State& state) {
   const int size = static_cast<int>(state.range(0));
   const auto model = makeModel(size);
@@ -76,7 +78,9 @@ void firstCell(benchmark::State& state) {
 }
 BENCHMARK(firstCell)->Arg(100)->Arg(1000)->Arg(10000);
 
-// Makes many edits in the same overlay. `number` is less than the size of the model.
+// Measures many edits of one model. They are recorded in the same overlay, the object that stores
+// the changes of a model. The `number` that is passed to an edit selects a component, parameter or
+// instance; it is less than the size of the model.
 using Edit = void (*)(ND_Model_L05_m& model, int number);
 void edits(benchmark::State& state, Edit edit) {
   const int size = static_cast<int>(state.range(0));
@@ -131,7 +135,8 @@ EDIT(columnAdded, {
 });
 EDIT(columnRemoved, { removeColumn(model, nameOf(number)); });
 
-// The editor only reads the model and records the change.
+// Measures a change of a parameter that the model editor checks and records. The editor only
+// carries out recorded changes when it is asked to, which isn't measured here.
 EDIT(recordedForAnInstance, {
   static const auto editor = makeModelEditor(0);
   static const auto value = makeRealValueK01(5, kRealEpsilon, nullptr)->getValue();
@@ -139,7 +144,7 @@ EDIT(recordedForAnInstance, {
   editor->reset();
 });
 
-// Adds parameters to all components at once.
+// Measures adding one parameter to each component of a model in a single call.
 void allComponentParameters(benchmark::State& state) {
   const int size = static_cast<int>(state.range(0));
   const auto model = makeModel(size);

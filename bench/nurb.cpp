@@ -68,7 +68,8 @@ void normal(benchmark::State& state) {
 }
 BENCHMARK(normal)->Arg(8);
 
-// Searches for points slightly off the surface, like those of trimming curves.
+// Measures finding the parameters of a point. The points lie slightly off the surface, like those
+// of the curves that bound a face.
 void find(benchmark::State& state) {
   Wave wave(static_cast<int32_t>(state.range()));
   double target[3], best[2], bestPoint[3];

@@ -1,4 +1,5 @@
-// Measures neutral data: reading an attribute, counting references, looking up a key.
+// Measures the counted objects in which the host hands over its descriptions of models (neutral
+// data): reading an attribute, counting references, looking up a key.
 //
 // Reading an attribute through its type description should take little longer than copying a
 // handle, which is part of it. The dictionary should be as fast as that of the standard library.

@@ -8,7 +8,8 @@
 //
 //   existence takes 1.6 times as long as existenceByAccess (aim: 2)
 //
-// It goes by processor time and the fastest run of each, so --benchmark_repetitions=9 helps on a busy machine.
+// The comparison uses processor time and the fastest run of each benchmark, so
+// --benchmark_repetitions=9 helps on a busy machine.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -19,7 +20,9 @@
 #include <string>
 #include <vector>
 
-// Names without arguments stand for all arguments that both have: list/10 is compared with listByCalls/10.
+// Two benchmarks to be compared, and the greatest ratio that their times should have. A name such
+// as "list" stands for all arguments that both benchmarks have: list/10 is compared with
+// listByCalls/10.
 struct Comparison {
   std::string name;
   std::string peer;

@@ -33,7 +33,8 @@
 
 namespace {
 
-// Number of squares along each side of a wavy sheet; a square has two triangles.
+// The test shape is a wavy sheet with this number of squares along each side. A square has two
+// triangles.
 constexpr int kSide = 708;
 
 struct Corner {
@@ -117,7 +118,8 @@ void loadShape(benchmark::State& state) {
 BENCHMARK(loadShape)->Unit(benchmark::kMillisecond);
 
 void inflateShape(benchmark::State& state) {
-  // Offset after the magic, the head of the record and the count.
+  // The position of the table of sections in a shape file: behind the file's first ten bytes, the
+  // head of the header record and the number of sections.
   constexpr int64_t kSectionTable = 10 + 8 + 4;
   Sheet sheet;
   std::vector<char> bytes(1 << 16);

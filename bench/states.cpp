@@ -1,10 +1,10 @@
-// Measures the author states of a flat assembly, in whole conversions. The stand-in host runs in
-// this process.
+// Measures whole conversions of a flat assembly with combined states, which are views that its
+// author has saved. The stand-in host runs in this process.
 //
-// Each combined state has its own explode state and its own representation, each of which refers to
-// `entries` components. The time must depend on the content of the states only: 50 states with a
-// few components take the same additional time with a thousand instances as with a hundred
-// thousand.
+// Each combined state has its own explode state (components moved apart) and its own simplified
+// representation (components left out), each of which refers to `entries` components. The time must
+// depend on the content of the states only: 50 states with a few components take the same
+// additional time with a thousand instances as with a hundred thousand.
 //
 // Times are processor time, without the time for reading the model files.
 #include <benchmark/benchmark.h>

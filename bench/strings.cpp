@@ -11,7 +11,7 @@
 
 namespace {
 
-// Names of 5 to 60 characters; half of them contain characters outside ASCII.
+// Returns names of 5 to 60 characters. Half of them contain characters outside ASCII.
 const std::vector<std::string>& names() {
   static const std::vector<std::string> names = [] {
     const char* const letters[] = {"a", "e", "n", "t", "_", "1", "ř", "ů", "漢"};

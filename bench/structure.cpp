@@ -56,7 +56,9 @@ void stateEntries(benchmark::State& state) {
 }
 BENCHMARK(stateEntries)->Name("state entries/made")->Arg(1000)->Arg(10000)->Arg(100000);
 
-// Finds or creates entries by name, as a combined state does when it collects them.
+// Measures copying an author state, a saved view of the product, into an empty one. The state has
+// an entry for each component. Each entry is searched by its name in the new state, and created
+// there.
 void stateEntriesByName(benchmark::State& state) {
   dvfState* source = stateOf(state.range(0));
   for (auto _ : state) {
@@ -73,7 +75,8 @@ void stateEntriesByName(benchmark::State& state) {
 }
 BENCHMARK(stateEntriesByName)->Name("state entries/merged")->Arg(1000)->Arg(10000)->Arg(100000);
 
-// Gives each component the id of the next one.
+// Measures renaming the entries of an author state, a saved view of the product with an entry for
+// each component. Each entry gets the name of the next one.
 void stateEntriesRenamed(benchmark::State& state) {
   dvfState* source = stateOf(state.range(0));
   char name[DVF_STATE_ID_SIZE];
@@ -119,7 +122,8 @@ void addAnnotation(dvfFile* file, dvfAssembly* node, int number) {
   if (dvfAssemblyFindAnnotationById(node, id.c_str()) != annotation) abort();
 }
 
-// Each curve belongs to another feature, so each one gets its own array.
+// Adds a curve to the part. Each curve gets another feature id, `number`, because the part keeps a
+// separate array of curves for each feature.
 void addCurve(dvfFile* file, dvfAssembly* node, int number) {
   const dpgAttrKey* key = dpgAttrKeyFromName("Feature_Id", true);
   dpgAttrListSetValue(&file->attributeLists[DVF_ATTRIBUTES_ITEM], key,
@@ -132,7 +136,7 @@ void addCable(dvfFile*, dvfAssembly* node, int number) {
   dvfAssemblyFindOrCreatePath(node, ("CABLE_" + std::to_string(number)).c_str());
 }
 
-// The values of all welds can be in the same group.
+// Adds an attribute for the weld `number` to the group of attributes that all welds share.
 void addAttribute(dvfFile* file, dvfAssembly* node, int number) {
   dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, "Weld Parameters");
   dvfAttributeGroupAddValue(file, group, ("Weld_" + std::to_string(number)).c_str(), "1");
@@ -146,7 +150,7 @@ BENCHMARK_CAPTURE(addRecords, curves, addCurve)->Arg(1000)->Arg(100000);
 BENCHMARK_CAPTURE(addRecords, cables, addCable)->Arg(1000)->Arg(100000);
 BENCHMARK_CAPTURE(addRecords, attributes, addAttribute)->Arg(1000)->Arg(100000);
 
-// An annotation that refers to many faces of one component.
+// Measures an annotation that refers to many faces of one component.
 void references(benchmark::State& state) {
   for (auto _ : state) {
     dvfMarkup* annotation = dvfAnnotationCreate();

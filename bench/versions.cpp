@@ -17,7 +17,7 @@
 
 namespace {
 
-// A folder with this number of models, each in one version.
+// A temporary folder with a given number of models, each of which exists in one version.
 class Folder {
  public:
   explicit Folder(int64_t models) {

@@ -147,8 +147,9 @@ dglSurface* convert(const Handle(Geom_Surface) & any) {
 
 class Converter {
  public:
-  // Without `withPSCurves`, the faces have no curves in the parameter planes, so dglFaceCheck must
-  // compute them.
+  // Copies the shape for this system's kernel. Without `withPSCurves`, the bounding curves of the
+  // faces are given only in space. Then dglFaceCheck must compute those in the parameter planes of
+  // the surfaces.
   Converter(const TopoDS_Shape& shape, bool withPSCurves) : withPSCurves_(withPSCurves) {
     TopExp::MapShapes(shape, TopAbs_EDGE, edges_);
     for (int i = 1; i <= edges_.Extent(); i++) {
@@ -175,9 +176,9 @@ class Converter {
   dotOctree* octree() const { return octree_; }
 
  private:
-  // Copies a face with its loops. In the other kernel the material lies to the left of a loop as
-  // seen from the surface's normal; in this one it lies to the right as seen from the face's
-  // normal.
+  // Copies a face with its loops, the closed borders. Seen from outside, a loop of the comparator
+  // (the other kernel) has the face on its left, and a loop of this system's kernel has it on its
+  // right. So loops are reversed where necessary.
   dglFace* makeFace(const TopoDS_Face& source) const {
     const bool isForward = source.Orientation() == TopAbs_FORWARD;
     const TopoDS_Face onSurface = TopoDS::Face(source.Oriented(TopAbs_FORWARD));

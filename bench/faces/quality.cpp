@@ -29,8 +29,8 @@ constexpr double kSamePlace = 1e-5;  // larger than the rounding error of single
 
 dmdVector vectorOf(const gp_XYZ& p) { return {p.X(), p.Y(), p.Z()}; }
 
-// Computes distances from a surface for which there is no closed formula. It iterates from the
-// nearest of many sample points or from the previous result.
+// Computes the distance of points from a surface for which there is no closed formula. An iteration
+// starts at the nearest of many sample points, or at the result for the previous point.
 class Projection {
  public:
   explicit Projection(const Handle(Geom_Surface) & surface) : surface_(surface) {
@@ -146,14 +146,15 @@ double surfaceError(const TopoDS_Face& face, const std::vector<Corners>& triangl
   return largest;
 }
 
-// Finds objects near a point, by a grid of equal cells.
+// Finds numbered objects near a point. Space is divided into cells of equal size.
 class Cells {
  public:
   explicit Cells(double size) : size_(size) {}
 
   const std::vector<int>& at(const dmdVector& p) { return cells_[key(p, 0, 0, 0)]; }
 
-  // Adds an object to the cell of the point and to all neighbouring cells.
+  // Stores the number `thing` of an object that lies at the point `p`: in the cell of the point and
+  // in all neighbouring cells.
   void add(const dmdVector& p, int thing) {
     for (int k = 0; k < 27; k++) {
       std::vector<int>& cell = cells_[key(p, k % 3 - 1, k / 3 % 3 - 1, k / 9 - 1)];
@@ -172,7 +173,8 @@ class Cells {
   std::unordered_map<uint64_t, std::vector<int>> cells_;
 };
 
-// Numbers positions. Positions within the tolerance get the same number.
+// Gives a number to each position. Positions that differ by less than the tolerance get the same
+// number.
 class Welder {
  public:
   explicit Welder(double tolerance) : tolerance_(tolerance), cells_(tolerance) {}
@@ -194,8 +196,8 @@ class Welder {
   std::vector<dmdVector> places_;
 };
 
-// Returns the sides of triangles for which no other triangle has the same side in the opposite
-// direction.
+// Returns the sides of triangles that no other triangle shares, as along the border of a hole.
+// Where two triangles meet, they have the same side in opposite directions.
 std::vector<std::pair<int, int>> findOpenSides(const std::vector<Corners>& triangles,
                                                Welder* weld) {
   std::map<std::pair<int, int>, int> sides;
@@ -220,7 +222,7 @@ double distanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVect
 }
 
 // Returns the greatest distance from the edges of the face to the outline of its triangles. `size`
-// is the size of the face.
+// is the size of the face; distances above 0.5 % of it aren't measured exactly.
 double outlineError(const TopoDS_Face& face, const std::vector<Corners>& triangles, double size) {
   constexpr int kSamples = 500;   // points on each edge that isn't straight
   constexpr double kFar = 0.005;  // relative to the size; greater distances aren't distinguished

@@ -7,7 +7,8 @@
 
 struct Quality {
   size_t triangles;
-  // Largest distance between the mesh and the face, inside the face and along its edges.
+  // The largest distance between the triangles and the exact face, both inside the face and along
+  // its edges.
   double error;
   double longestEdge;
   double smallestAngle;  // degrees

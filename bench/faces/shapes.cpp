@@ -35,7 +35,8 @@ struct Circle {
   double u, v, radius;
 };
 
-// Cuts holes into a face. They are circles in its parameter plane.
+// Returns the face with circular holes. The circles are given in the parameter plane of its
+// surface.
 TopoDS_Shape withHoles(const TopoDS_Face& face, const std::vector<Circle>& circles) {
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   BRepBuilderAPI_MakeFace maker(face);
@@ -68,7 +69,7 @@ Handle(Geom_BSplineSurface) patch(const TColgp_Array2OfPnt& poles, int degree) {
                                  degree);
 }
 
-// A surface of straight lines between two edges that are far from parallel.
+// Returns a surface that consists of straight lines between two edges, which are far from parallel.
 TopoDS_Shape makeSkewPatch() {
   TColgp_Array2OfPnt poles(1, 2, 1, 2);
   poles(1, 1) = gp_Pnt(0, 0, 0);

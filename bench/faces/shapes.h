@@ -25,7 +25,9 @@ struct BenchMesh {
   double checkSeconds = 0;  // processor time of the check if edges are given only in space
 };
 
-// Limits for both kernels, apart from the chord height.
+// The limits for triangles that are the same for both geometry kernels, this system's and the one
+// with which it is compared. A further limit, the chord height (the allowed distance between
+// triangles and surface), is chosen for each measurement. The angle is in radians.
 constexpr double kEdgeAngle = 0.35;
 constexpr double kTolerance = 1e-3;  // relative to the chord height, as in makeLimits
 

@@ -38,19 +38,22 @@ class HostRun : public testing::Test {
   void host(const std::string& settings) const { model("host.json", settings); }
   std::string at(const std::string& name) const { return folder_.path + name; }
 
-  // Runs the host and records its function calls. `jobs` is the text of an argument file; if it is
-  // empty, the host is started for a user. Returns the host's exit status.
+  // Runs the host program and records which functions the plug-in calls. `jobs` is the text of an
+  // argument file with jobs. If it is empty, the host is started for a user. `input` is the
+  // program's standard input. `environment` sets variables, as in "A=1 B=2". Returns the host's
+  // exit status.
   int start(const std::string& jobs = "", const std::string& input = "",
             const std::string& environment = "") {
     return execute(environment, jobs, input, " --trace ../trace");
   }
-  // Runs the host with an argument file, without recording its calls. `before` is put before the
-  // command, such as "ulimit -n 20;". Returns the host's exit status.
+  // Runs the host program without recording its calls. `jobs` is the text of an argument file with
+  // jobs, and `input` the program's standard input. `before` is a shell command that is put before
+  // the program, such as "ulimit -n 20;". Returns the host's exit status.
   int run(const std::string& jobs, const std::string& input = "", const std::string& before = "") {
     return execute(before, jobs, input, "");
   }
 
-  // Returns the recorded calls of all functions whose names begin with `function`.
+  // Returns the recorded calls of all host functions whose names begin with `function`.
   std::vector<std::string> called(const std::string& function) const {
     std::vector<std::string> calls;
     std::istringstream lines(folder_.read("trace"));

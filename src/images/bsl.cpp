@@ -29,15 +29,15 @@ bool isKnown(int32_t type) {
   return isGrey(type) || type == DPI_BSL_COLOUR || type == DPI_BSL_COLOUR_ALPHA;
 }
 
-// Returns the bits of bytes 1 to 3 that a texture uses; byte 3 is the lowest. 0 for an unknown
-// type.
+// Returns, as a mask, the bits of a pixel that a texture of this type uses. The mask covers bytes 1
+// to 3; byte 3 is the lowest. Returns 0 for an unknown type.
 uint32_t bitsOf(int32_t type) {
   if (isGrey(type)) return 0xF00000u >> 4 * type;
   return type == DPI_BSL_COLOUR ? 0xFFF : type == DPI_BSL_COLOUR_ALPHA ? 0xFFFF : 0;
 }
 
-// byteOf returns the index of the byte that a grey texture uses in each pixel, shiftOf the lowest
-// of its four bits there.
+// A grey texture uses four bits of one byte in each pixel. byteOf returns the index of this byte,
+// shiftOf the lowest of the four bits.
 int byteOf(int32_t type) { return 1 + type / 2; }
 int shiftOf(int32_t type) { return type % 2 == 0 ? 4 : 0; }
 
@@ -64,7 +64,8 @@ bool readEntry(dfuFile* stream, dpiLibraryEntry* entry) {
   return true;
 }
 
-// Stores a pixel in the bits of a texture.
+// Stores a pixel of a texture in `to`, a pixel of the texture library. Several textures share each
+// pixel of the library, and `type` says which of its bits belong to this texture.
 void putPixel(const dpiPixel& from, int32_t type, uint8_t* to) {
   if (isGrey(type)) {
     const int grey = quantise((51 * from.red + 180 * from.green + 25 * from.blue) / 256);

@@ -16,7 +16,8 @@ enum dpiMonitorBit : uint32_t {
   DPI_MONITOR_LOADED = 0x1,
   DPI_MONITOR_OPEN = 0x2,
   DPI_MONITOR_FORMAT = 0x10000,
-  // Writes the last colour table and the last picture to files in the working folder.
+  // For debugging: writes the colour table and the picture that were read last to files in the
+  // working folder.
   DPI_MONITOR_DUMP = 0x20000,
 };
 extern int32_t dpiModule;
@@ -48,7 +49,8 @@ bool dpiJpegIdentify(dfuFile* stream);  // leaves the stream at its start
 // if it is damaged.
 bool dpiPngCheck(const dpiImageFile* file);
 
-// Reports error 6046 with the name of the file. Always returns -1.
+// Reports error 6046: the name of the file, followed by `reason`, such as "is damaged". Always
+// returns -1.
 int dpiRefuse(const dpiImageFile* file, const char* reason);
 
 int64_t dpiBytesLeft(dfuFile* stream);  // returns 0 if the size is unknown
@@ -61,7 +63,8 @@ int dpiImageAllocStorage(dpiImageFile* file, int64_t width, int64_t height, int6
 constexpr int64_t DPI_COMPRESSED = 1
                                    << 14;  // pixelsPerByte that no real compressed picture reaches
 
-// These functions write files only if DPI_MONITOR_DUMP is on.
+// For debugging: these functions write a colour table or the pixels of a picture to a file in the
+// working folder, but only if DPI_MONITOR_DUMP is on.
 void dpiDumpPalette(const void* table, size_t size);
 void dpiDumpPicture(const dpiImage& image);
 

@@ -6,7 +6,9 @@
 
 namespace {
 
-// Some formats are recognised only by the extension of the file name.
+// Tests whether a picture file with any content can be read safely. `bytes` is the content, and
+// kType is the format to test. TGA and SVT files are recognised only by their names, so the test
+// file gets the right extension.
 template <dpiFileType kType>
 void read(const std::string& bytes) {
   constexpr const char* kEnding = kType == DPI_FILE_TGA   ? ".tga"

@@ -172,8 +172,8 @@ bool skipBlocks(dfuFile* stream) {
   return length == 0;
 }
 
-// Prints the text in the sub-blocks. Control characters become blanks, so that the text can't
-// imitate other lines of the output.
+// Prints a text from the file, which is stored in pieces (sub-blocks) of at most 255 bytes. Control
+// characters become blanks, so that the text can't imitate other lines of the output.
 void printBlocks(dfuFile* stream) {
   int length;
   while ((length = dfuFileReadChar(stream)) > 0) {
@@ -187,7 +187,9 @@ void printBlocks(dfuFile* stream) {
   dpgPrint("\n");
 }
 
-// Reads the first sub-block of an extension. Data beyond the size of `fields` are skipped.
+// Reads the first piece (sub-block) of an extension, a block of a GIF file with additional data,
+// into `fields`. `length` gets the length of the piece. What doesn't fit into `fields` is skipped.
+// Returns false if the piece is too short.
 template <class T>
 bool readFields(dfuFile* stream, int* length, T* fields) {
   *length = dfuFileReadChar(stream);

@@ -19,7 +19,8 @@ struct Place {
   double x, y;
 };
 
-// Returns the new position of a point when the picture is rotated around its centre.
+// The picture is rotated counter-clockwise around its centre. Returns which point of the original
+// picture is then seen at `p`.
 Place rotate(const dpiImage& image, double degrees, Place p) {
   const int width = image.width;
   const int height = image.height;
@@ -42,7 +43,8 @@ int32_t pixelAt(double coordinate, int32_t size, bool clamp) {
     coordinate = fmod(coordinate, size);
     if (coordinate < 0) coordinate += size;
   }
-  // A sum slightly below 0 is rounded up to `size`.
+  // Adding `size` to a tiny negative coordinate can give exactly `size`, which is outside the
+  // picture.
   return std::min(static_cast<int32_t>(coordinate), size - 1);
 }
 
@@ -75,7 +77,8 @@ int64_t dpiBytesLeft(dfuFile* stream) {
 
 int dpiImageAllocStorage(dpiImageFile* file, int64_t width, int64_t height, int64_t pixelsPerByte) {
   const int64_t most = std::min(kMostPixels, dfuFileSize(file->stream) * pixelsPerByte);
-  // Compares by division, since the product of two sizes from a file could overflow.
+  // `most` is the largest allowed number of pixels. It is divided by the height, since the product
+  // of two sizes from a damaged file could overflow.
   if (width <= 0 || height <= 0 || width > most / height) {
     return dpiRefuse(file, "states a size that it can't have");
   }

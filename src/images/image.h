@@ -21,7 +21,8 @@ struct dpiPixel {
   uint8_t alpha = 255;
 };
 
-// A texture in a library. `type` says which bits of each pixel it uses (bsl.cpp).
+// A texture in a texture library, a file with many textures of the same size. They share one array
+// of pixels: each texture uses only some bits of every pixel, and `type` (dpiBslType) says which.
 struct dpiLibraryEntry {
   int32_t type;
   std::string name;
@@ -47,7 +48,8 @@ struct dpiResampling {
   double scale[2] = {1, 1};  // steps in the old picture for each new pixel, in x and y
   double angle = 0;          // degrees
   double offset[2] = {0, 0};
-  // Beyond its edge the picture is continued by its last pixel instead of being repeated.
+  // How the picture continues beyond its edge: true repeats its last pixel, false the whole
+  // picture.
   bool clamp = false;
   bool flip[2] = {false, false};
 };

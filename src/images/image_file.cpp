@@ -24,7 +24,8 @@ struct Format {
   int32_t writeError;
 };
 
-// Readers and writers, indexed by DPI_FILE_...
+// The functions that read and write each format, and the error for a failed write. The index is
+// DPI_FILE_...; null means that the format can't be read or written.
 constexpr Format kFormats[] = {
     {dpiTgaLoad, dpiTgaSave, 6046}, {dpiGifLoad, nullptr, 0},
     {dpiTiffLoad, nullptr, 0},      {dpiJpegLoad, dpiJpegSave, 6015},
@@ -66,7 +67,8 @@ std::unique_ptr<dpiImageFile> openToRead(const char* name) {
   return nullptr;
 }
 
-// How pictures begin, also those of formats that nobody reads here. A '?' stands for any byte.
+// The first bytes of picture files, also of formats that this module can't read. A '?' stands for
+// any byte.
 constexpr std::string_view kPictureMarks[] = {
     "GIF8"sv,
     "\x89PNG\r\n\x1A\n"sv,
@@ -178,10 +180,11 @@ int32_t dpiImageFileIdentify(dfuFile* stream) {
   if (begins("\x01\xDA")) return DPI_FILE_SGI;
   if (begins("KVR-VTX2")) return DPI_FILE_VTX;
   if (begins("KVR-BSL2")) return DPI_FILE_BSL;
-  // TGA files have no signature.
+  // TGA files have no signature, so the extension of the name decides.
   if (name.ends_with("tga") || name.ends_with("TGA")) return DPI_FILE_TGA;
   if (begins("II") || begins("MM")) return DPI_FILE_TIFF;
-  // SVT files have no signature either.
+  // Like TGA files, SVT files don't begin with bytes that identify the format, so the extension of
+  // the name decides.
   if (name.ends_with("svt") || name.ends_with("SVT")) return DPI_FILE_SVT;
   if (begins("\xFF\xFF\xFF\xFF")) return DPI_FILE_TX3;
   return dpiJpegIdentify(stream) ? DPI_FILE_JPEG : refuse();

@@ -35,7 +35,7 @@ enum dpiFileType : int32_t {
   DPI_FILE_PNG = 12,  // can be written and checked, but not loaded
 };
 
-// Formats that a caller accepts in addition to VTX textures.
+// The formats that a caller accepts. VTX textures are always accepted, and each flag adds others.
 enum dpiAcceptFlag : uint32_t {
   DPI_ACCEPT_SVT = 0x2,
   DPI_ACCEPT_OTHERS = 0x4,
@@ -66,9 +66,9 @@ bool dpiFileTypeIsWritten(int32_t type);
 // Whether the file is a PNG picture, which can't be loaded.
 bool dpiImageFileIsPng(const char* name);
 
-// Checks a picture that is passed on unchanged. Returns false, after it has reported an error, if
-// the file can't be read in the format that its name indicates. Files of a format that this module
-// can't read must at least begin like a known kind of picture.
+// Checks a picture file that is going to be copied without being converted. Returns false, after it
+// has reported an error, if the file can't be read in the format that its name indicates. Files of
+// a format that this module can't read must at least begin like a known kind of picture.
 bool dpiImageFileCheck(const char* name);
 
 // ---- Reading and writing in steps
@@ -101,8 +101,8 @@ void dpiPngSetResolution(int dpi);    // 0: the file contains no resolution
 
 // ---- Texture libraries
 //
-// A texture library contains small textures of the same size. Each texture uses some bits of every
-// pixel.
+// The functions below work on texture libraries. A library contains small textures of the same
+// size, and each texture uses some bits of every pixel.
 
 enum dpiBslType : int32_t {
   DPI_BSL_LAST_GREY = 5,  // types 0 to 5 are grey textures with 4 bits
@@ -112,8 +112,10 @@ enum dpiBslType : int32_t {
 
 std::unique_ptr<dpiImageFile> dpiBslCreate(const char* name, int32_t width, int32_t height,
                                            int32_t depth);
-// Adds the picture of `source` to the library as a texture of this type. Textures that use the same
-// bits are removed. Returns 0 on success, or -1 after it has reported an error.
+// Adds the picture of `source` to the library as a texture. `type` says which bits of the library's
+// pixels the texture uses. Textures that already use some of these bits are removed from the
+// library. Returns 0 on success, or -1 after it has reported an error.
 int dpiBslMerge(dpiImageFile* library, int32_t type, const dpiImageFile* source);
-// Returns a texture as a separate picture, or null if there is no such entry.
+// Copies texture number `entry`, counted from 0, out of a texture library into a picture of its
+// own. Returns null if the library has no such texture.
 std::unique_ptr<dpiImageFile> dpiBslExtract(int32_t entry, const dpiImageFile* library);

@@ -28,8 +28,8 @@ void printMessage(j_common_ptr info) {
   longjmp(static_cast<dpiErrorExit*>(info->client_data)->back, 1);
 }
 
-// libjpeg only warns about damaged data and fills the gap with grey. Such a picture must not be
-// passed on, so these warnings are treated as errors.
+// Called by libjpeg for each of its messages. libjpeg only warns about damaged data and fills the
+// gap with grey. Such a picture must not be passed on, so these warnings are treated as errors.
 void refuseDamage(j_common_ptr info, int level) {
   constexpr int kWarning = -1;
   const auto damages = {JWRN_JPEG_EOF, JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
@@ -39,8 +39,8 @@ void refuseDamage(j_common_ptr info, int level) {
   }
 }
 
-// A compressor or decompressor. The destructor releases the library's memory, however the last step
-// ended.
+// A compressor or decompressor of libjpeg. The destructor releases the library's memory, even after
+// an error.
 template <class Info>
 struct Codec {
   Codec() {

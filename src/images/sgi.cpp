@@ -79,7 +79,9 @@ int dpiSgiLoad(dpiImageFile* file) {
 
   dpiImage& image = file->image;
   image.kind = header.channels - 1;
-  // A run of two bytes produces up to 127 pixels, and several rows may share the same runs.
+  // The size of a picture is refused if the file is too short for it. In a compressed file, two
+  // bytes can stand for 127 pixels, and several rows may use the same bytes. So even a short file
+  // can hold a large picture.
   const int64_t pixelsPerByte = header.storage == RUNS ? DPI_COMPRESSED : 1;
   if (dpiImageAllocStorage(file, header.width, header.height, pixelsPerByte) != 0) return -1;
   std::vector<uint8_t> row(image.width);

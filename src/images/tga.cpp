@@ -110,7 +110,8 @@ class TgaReader {
  private:
   bool readBytes(uint8_t* to, size_t size) { return dfuFileRead(stream_, size, 1, to) == 0; }
 
-  // Reads a row of a compressed picture. A packet can continue in the next row.
+  // Reads a row of a compressed picture. The last packet (a run or a sequence of pixels) can
+  // continue in the next row.
   bool unpackLine() {
     for (size_t at = 0; at < line_.size();) {
       if (packetLeft_ == 0) {
@@ -175,7 +176,8 @@ int dpiTgaLoad(dpiImageFile* file) {
   if (dfuFileSkip(file->stream, header.idLength) != 0 || !reader.readMap()) {
     return dpgError(6032, 1, "Failed to read TGA header.\n");
   }
-  // A packet of two bytes can produce 128 pixels, or eight times as many if a pixel has one bit.
+  // The last argument is the number of pixels that one byte can produce: a packet of two bytes can
+  // produce 128 pixels, or eight times as many if a pixel has one bit.
   if (dpiImageAllocStorage(file, header.width, header.height, 512) != 0) return -1;
   for (int32_t i = 0; i < image.height; i++) {
     const int32_t y = header.descriptor & TOP_DOWN ? image.height - 1 - i : i;

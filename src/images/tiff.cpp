@@ -18,8 +18,8 @@ std::string textOf(const char* module, const char* format, va_list arguments) {
   return module ? std::string(module) + ":" + text : text;
 }
 
-// These functions return 1, so that libtiff doesn't also call the process-wide handlers, which
-// belong to the host.
+// libtiff calls these functions to report errors and warnings. They return 1, so that it doesn't
+// also call the process-wide handlers, which belong to the program that has loaded this library.
 int reportError(TIFF*, void*, const char* module, const char* format, va_list arguments) {
   dpgError(module ? 6035 : 6036, 2, "TIFF:%s.\n", textOf(module, format, arguments).c_str());
   return 1;

@@ -41,8 +41,9 @@ bool skipExtras(dfuFile* stream, uint32_t flags) {
   });
 }
 
-// Reads the record of a channel and stores its bytes at the right place of each pixel in `row`.
-// Returns false if the record doesn't have exactly one value for each pixel.
+// Reads one channel of a row of pixels, such as its red values, from the file into `row`. Each
+// pixel in `row` has `pixelSize` bytes. The channel fills `size` of them, beginning with byte
+// `first`. Returns false if the file doesn't have exactly one value for each pixel.
 bool readChannel(dfuFile* stream, int first, int size, int pixelSize, std::vector<uint8_t>* row) {
   const int byte = dfuFileReadChar(stream);
   uint16_t length = static_cast<uint16_t>(byte);

@@ -59,8 +59,8 @@ class VtxReader {
   }
 
  private:
-  // Reads token and length of a block. Returns false if the block doesn't end before `limit`, the
-  // end of the enclosing block.
+  // Reads the head of a block: the token, which says what the block contains, and the length of the
+  // content. Returns false if the block doesn't end before `limit`, the end of the enclosing block.
   bool readHead(int64_t limit, Block* block) {
     uint16_t identity;
     if (!dpiRead(stream_, &identity)) return damaged();
@@ -197,7 +197,8 @@ class VtxReader {
 
 // ---- Writing
 
-// Returns the size of token and length for a block with this length.
+// Returns the size in bytes of a block's head: the token, which says what the block contains, and
+// the length of its content, which takes one, two or four bytes.
 int64_t headSize(int64_t length) { return length < 0x100 ? 3 : length < 0x10000 ? 4 : 6; }
 
 void putHead(dfuFile* stream, int token, int64_t length) {

@@ -14,9 +14,9 @@ class xchangereader {
  public:
   xchangereader();  // sees the changes from now on
 
-  // Lists the objects that have changed since the last call, in the order of the changes. Some of
-  // them may have been deleted since. Returns false when there were more changes than are
-  // remembered.
+  // Lists the watched objects that have changed since the last call, in the order of the changes.
+  // Some of them may have been deleted since. Returns false when there were too many changes to
+  // remember them all.
   bool read(std::vector<const xobject*>& changed);
 
  private:

@@ -9,8 +9,8 @@ class cipS11nContext {
   void setObject(xobject* object) { object_ = object; }
   xrchandle<xobject> getObject() const { return object_; }
 
-  // A value that is set without a name has the name "". getProperty returns nil when there is no
-  // value with the name.
+  // Store a value under a name, or under "" when no name is given. getProperty returns nil when
+  // there is no value with that name.
   void setProperty(const char* name, const xany& value) { properties_->put(name, value); }
   void setProperty(const xany& value) { setProperty("", value); }
   xany getProperty(const char* name = "") const;
@@ -20,7 +20,9 @@ class cipS11nContext {
   xrchandle<xanydictionary> properties_ = xnew<xanydictionary>();
 };
 
-// Base class of objects that use the context. Its type isn't registered.
+// Base class of objects that use a cipS11nContext when they are written or read. This context tells
+// them which object is being processed, and has further values. The type of this class can't be
+// found by name (xrtti::Find).
 class cipS11nContextSensitive : public virtual xobject {
  public:
   static const xrtti& rtti();
@@ -30,7 +32,8 @@ void cipNameListAppend(xstring* list, const xstring& name);
 void cipNameListAddToSet(const xstring& list, xbooldictionary& set);
 xrchandle<xbooldictionary> cipNameListToSet(const xstring& list);
 
-// Accepts the names in a list. A list without text accepts all names, an empty list none.
+// Tells whether a name is in a list, which is a text with ";" between the names. When the list is
+// nil or uninit (a string without text), every name is accepted; when it is an empty text, none is.
 class cipNameFilter {
  public:
   explicit cipNameFilter(const xstring& list) : all_(list.IsNull()), set_(cipNameListToSet(list)) {}

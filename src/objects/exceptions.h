@@ -12,7 +12,7 @@
 
 #include "objects/xany.h"
 
-// Declares an attribute of an exception: getter, setter and field.
+// Declares an attribute of an exception class: its getter, its setter and the field that holds it.
 #define X_ATTRIBUTE(type, name, field)                 \
  public:                                               \
   type get##name() const { return field; }             \

@@ -1,5 +1,5 @@
-// Exceptions of remote calls. The programs at the other end use the same types. This system never
-// throws these exceptions itself.
+// Exceptions of remote calls. The programs with which this system exchanges calls use the same
+// types. This system never throws these exceptions itself.
 //
 // The exceptions of the transport (xport...) aren't reference-counted: the handler deletes them
 // with xrcdestroy.
@@ -7,19 +7,19 @@
 
 #include "objects/exceptions.h"
 
-// Something that can be executed in the other program.
+// Something that another program can be asked to execute.
 class cipExecutable : public xtyped<cipExecutable, xobject> {
  public:
   static const xrtti& rtti();
 };
 
-// The arguments of a remote function.
+// The arguments of a function that another program is asked to call.
 class cipXArgs : public xtyped<cipXArgs, xobject> {
  public:
   static const xrtti& rtti();
 };
 
-// A remote function and its arguments.
+// The name and the arguments of a function that another program is asked to call.
 class cipXFunc : public xtyped<cipXFunc, xobject> {
  public:
   static const xrtti& rtti();
@@ -89,8 +89,8 @@ class cipXSoapFault : public xtyped<cipXSoapFault, cipXSerialization> {
         faultCode_(faultCode),
         faultString_(faultString),
         faultDetail_(faultDetail) {}
-  // The description becomes `faultDetail` if that is a string, else `faultString`, or `faultCode`
-  // when `faultString` is empty.
+  // Throws this exception. Its description is `faultDetail` if that is a string, else
+  // `faultString`, or `faultCode` when `faultString` is empty.
   [[noreturn]] static void Throw(const xstring& faultCode, const xstring& faultString,
                                  const xany& faultDetail);
   X_ATTRIBUTE(xstring, FaultCode, faultCode_)
@@ -107,8 +107,8 @@ class cipXBcpFault : public xtyped<cipXBcpFault, cipXSerialization> {
         faultCode_(faultCode),
         faultString_(faultString),
         faultDetail_(faultDetail) {}
-  // The description becomes `faultDetail` if that is a string, else `faultString`, or `faultCode`
-  // when `faultString` is empty.
+  // Throws this exception. Its description is `faultDetail` if that is a string, else
+  // `faultString`, or `faultCode` when `faultString` is empty.
   [[noreturn]] static void Throw(const xstring& faultCode, const xstring& faultString,
                                  const xany& faultDetail);
   X_ATTRIBUTE(xstring, FaultCode, faultCode_)

@@ -45,7 +45,8 @@ void cipPrintObject(xobject* object) {
 
 namespace {
 
-// Holds one reference to an exception whose type is counted, and owns any other exception.
+// The last exception that a function of this file has caught, or null. One reference to it is held;
+// an exception whose type isn't reference-counted is deleted with cipClearLastException.
 xthrowable* lastException = nullptr;
 
 }  // namespace
@@ -80,15 +81,16 @@ T uninit() {
     return xreserved<T>::uninit;
 }
 
-// Converts a result to the type that the plain functions return.
+// Converts a result to the type that plain C functions return: a string to an __xstring_c, any
+// other value to itself.
 template <class T>
 T plain(T value) {
   return value;
 }
 __xstring_c plain(const xstring& value) { return value.getxstring_c(); }
 
-// Runs `action` and returns its result. If it throws, keeps the exception as the last one and
-// returns `failed`.
+// Runs `action` and returns its result. If it throws, stores the exception for cipGetLastException
+// and returns `failed`.
 template <class Result, class Action>
 Result guarded(Result failed, Action action) {
   cipClearLastException();
@@ -101,7 +103,8 @@ Result guarded(Result failed, Action action) {
   return failed;
 }
 
-// Runs `action` with a collection, like guarded. The collection is kept alive during the call.
+// Runs `action` with a collection, which is kept alive during the call. If it throws, stores the
+// exception for cipGetLastException and returns `failed`.
 template <class Result, class Collection, class Action>
 Result with(Collection* collection, Result failed, Action action) {
   return guarded(failed, [&]() -> Result {
@@ -128,8 +131,8 @@ Collection* createCollection() {
   });
 }
 
-// Reads a value from a collection with `read`, which returns whether there is one, and stores it in
-// `result`.
+// Calls `read` to get a value from a collection, and stores the value in *result. Returns 1, 0 when
+// the collection has no such value, or 129 (uninit) after an exception.
 template <class T, class Collection, class Out, class Read>
 xbool take(Collection* collection, Out* result, Read read) {
   T value = uninit<T>();

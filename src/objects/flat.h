@@ -10,12 +10,15 @@
 
 // ---- Any object
 
-// Unlike the functions for collections, those for any object don't catch exceptions.
+// Functions for objects of any class. Unlike the functions for collections below, they don't catch
+// exceptions.
 bool cipIsRefCounted(xobject* object);
 void cipReleaseObject(xobject* object);  // an object that isn't counted is destroyed
 const xrtti* cipGetType(xobject* object);
 __xstring_c cipGetTypeName(xobject* object);
-// cipIsSameType and cipIsKindOf return true for a null pointer and false for the uninit marker.
+// Return whether an object belongs to exactly this type, or to this type or one derived from it.
+// They return true for a null pointer and false for the uninit marker, the address that stands for
+// a pointer which was never set.
 bool cipIsSameType(xobject* object, const xrtti& type);
 bool cipIsKindOf(xobject* object, const xrtti& type);
 void cipPrintObject(xobject* object);  // on standard output, without a newline at the end
@@ -24,16 +27,18 @@ void cipPrintObject(xobject* object);  // on standard output, without a newline 
 
 void cipSetLastException(xthrowable* exception);
 void cipClearLastException();
-// Returns the last exception with a reference for the caller. If its type isn't reference-counted,
-// the exception is only valid until the next call.
+// Returns the last exception, or null. The caller gets a reference to it. If its type isn't
+// reference-counted, the exception is only valid until the next call.
 xthrowable* cipGetLastException();
 xthrowable* cipTakeLastException();  // makes the caller the owner
 bool cipHasLastException();
 
 // ---- Collections: cipIntSeqGet, cipStringDictPut, ...
 
-// A result of type xbool is 1 (true), 0 (false) or 129 (failed). Through pointers, strings are
-// always written, other results only on success.
+// Declares the functions for sequences and dictionaries with elements of one type, such as
+// cipIntSeqGet; E is the part "Int" of their names. A function of type xbool returns 1 (true), 0
+// (false) or 129 (failed). When it returns a value through a pointer, it writes that only on
+// success; a string is always written.
 #define X_DECLARE(E, T, In, Out)                                                        \
   xbasicdictionary<T>* cip##E##DictCreate();                                            \
   xbool cip##E##DictGet(xbasicdictionary<T>* dictionary, const char* key, Out* value);  \

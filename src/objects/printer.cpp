@@ -131,7 +131,7 @@ class Printer : public cipTraverser {
 }  // namespace
 
 void cipPrint(const xany& value, std::ostream& output, unsigned step) {
-  // The host's locale may group digits.
+  // Without this, numbers would be written as the host's locale wants them, such as 1,000 for 1000.
   const std::locale before = output.imbue(std::locale::classic());
   Printer printer(output, step);
   cipTraverse(value, printer);

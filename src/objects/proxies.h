@@ -13,7 +13,8 @@ inline constexpr char kDiffFactory[] = "cipdiffObjectFactory";
 
 class cipfwdproxyBase : public virtual xobject {
  public:
-  // For an object that isn't a proxy, narrow throws cipXTypeMismatch, and tryNarrow returns null.
+  // Return the object as a proxy, which is an object that stands for another one. For an object
+  // that isn't a proxy, narrow throws cipXTypeMismatch, and tryNarrow returns null.
   static xrchandle<cipfwdproxyBase> narrow(xobject* object);
   static xrchandle<cipfwdproxyBase> tryNarrow(xobject* object);
 
@@ -32,32 +33,35 @@ class cipDiffFactory {
   virtual xrchandle<xobject> create(xobject* first, xobject* second) = 0;
 };
 
-// cipGetForwardTarget and cipForwardTarget return the object that a proxy stands for, or null when
-// `object` isn't a proxy. cipGetForwardTarget doesn't add a reference.
+// Return the object that a proxy stands for, or null when `object` isn't a proxy.
+// cipGetForwardTarget doesn't add a reference.
 xobject* cipGetForwardTarget(xobject* object);
 xrchandle<xobject> cipForwardTarget(xobject* object);
-// Returns a proxy of `object`. Returns null when neither the type of the object nor a base type has
-// a factory, or when two unrelated base types have one.
+// Returns a new proxy, an object that stands for `object`. Proxies are made by the factory that was
+// set for the object's type or a base type. Returns null when there is no factory, or when two
+// unrelated base types have one.
 xrchandle<xobject> cipWrapForward(xobject* object);
 
-// Like cipForwardTarget and cipWrapForward, for an object in an xany. A value that isn't an object
-// is returned unchanged; a null result becomes nil.
+// Replace a proxy in an xany by the object that it stands for, or an object by a proxy. A value
+// that isn't an object is returned unchanged; when there is no result, nil is returned.
 xany cipUnwrapForward(const xany& value);
 xany cipWrapForward(const xany& value);
-// Like cipForwardTarget and cipWrapForward, for an exception. Throws cipXTypeMismatch when the
-// result isn't an exception.
+// Replace an exception that is a proxy by the exception that it stands for, or an exception by a
+// proxy. They throw cipXTypeMismatch when the result isn't an exception.
 xrchandle<xthrowable> cipUnwrapForward(const xrchandle<xthrowable>& exception);
 xrchandle<xthrowable> cipWrapForward(const xrchandle<xthrowable>& exception);
 
-// The factory for a type, and the type for which it is set.
+// A factory that makes proxies (objects that stand for another object), and the type of objects for
+// which it was set.
 struct cipProxyCarrier {
   cipProxyFactory* factory = nullptr;
   const xrttiobject* type = nullptr;
 };
-// Finds the factory of `type` or of its nearest base type. Sets both members of `result` to null
-// when there is none. Returns false when two unrelated base types have a factory.
+// Finds the factory that makes proxies for objects of `type`: that of the type itself or of its
+// nearest base type. When there is none, sets both members of `result` to null. Returns false when
+// two unrelated base types have a factory.
 bool cipFindProxyFactory(const xrttiobject& type, cipProxyCarrier* result);
 
-// Returns an object that describes the difference between two objects. The factory of `type` makes
-// it; returns null when the type has none.
+// Returns an object that describes the difference between two objects. The factory for differences
+// that was set for `type` (property kDiffFactory) makes it; returns null when there is none.
 xrchandle<xobject> cipCreateDiff(xobject* first, xobject* second, const xrtti& type);

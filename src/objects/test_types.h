@@ -21,7 +21,8 @@ class Node : public virtual xobject {
   const xrtti& getRtti() const override { return rtti(); }
   void* castTo(const xrtti& type) override { return xcastTo<Node, xobject>(this, type); }
 
-  // Keeps the number of existing objects in `*living`.
+  // The constructor adds 1 to *living and the destructor subtracts 1, so a test can count the nodes
+  // that exist.
   explicit Node(int* living = nullptr) : living_(living) {
     if (living_) ++*living_;
   }

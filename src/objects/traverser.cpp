@@ -8,7 +8,8 @@ namespace {
 
 struct Abort {};
 
-// Passes on the visitor's answer, or ends the whole walk when the visitor demands that.
+// Returns the visitor's answer unchanged. When the answer is XVISIT_ABORT, throws an exception that
+// ends the whole walk.
 xvisit check(xvisit answer) {
   if (answer == XVISIT_ABORT) throw Abort();
   return answer;
@@ -21,8 +22,8 @@ class Walk {
   void value(const xany& value);
 
  private:
-  // Path: the objects that contain the current one, and that itself. Types: the base types whose
-  // contents were already visited for an object.
+  // Path: the objects from the outermost one to the one that is being visited. Types: the base
+  // types whose contents were already visited for that object, so none is visited twice.
   using Path = std::vector<xobject*>;
   using Types = std::vector<const xrttiobject*>;
 
@@ -38,8 +39,8 @@ class Walk {
   bool array(const xrttiarray& type, int dimension, std::vector<xint>& indices, xobject* object);
   void unions(const xrttiunion& type, xobject* object);
 
-  // Returns the result of `read`. If it throws, reports the exception to the visitor and returns an
-  // empty value.
+  // Calls `read` and returns its result. If it throws, reports the exception to the visitor and
+  // returns an empty value.
   template <class Read>
   auto guarded(Read read) -> decltype(read()) {
     try {
@@ -109,7 +110,8 @@ void Walk::kind(const xrttiobject& type, xobject* object,
 }
 
 // Visits the contents of an object as its type describes them, those of the base types first.
-// Returns false when the visitor ended a structure.
+// `seen` lists the types that were already visited. Returns false when the visitor doesn't want to
+// see the rest of this object.
 bool Walk::contents(const xrttiobject& type, xobject* object, Types& seen) {
   for (int i = 0; i < type.getBaseCount(); i++) {
     const xrttiobject* base = type.getBase(i);
@@ -231,8 +233,8 @@ void cipTraverse(const xany& value, cipTraverser& visitor) {
 
 namespace {
 
-// Compares two values by walking the first one. `current_` is the part of the second value that
-// corresponds to the visited part of the first.
+// Compares two values by walking through the first one. While a part of it is visited, `current_`
+// is the corresponding part of the second value.
 class Comparison : public cipTraverser {
  public:
   explicit Comparison(const xany& second) : current_(second) {}

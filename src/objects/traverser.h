@@ -23,20 +23,20 @@ class cipTraverser {
  public:
   virtual ~cipTraverser() = default;
 
-  // Called for a value that is neither an object nor an enumeration value. That includes nil, but
-  // not uninit.
+  // visitSimple is called for numbers, strings, truth values and nil, visitEnum for the value of an
+  // enumeration. Neither is called for uninit, the value of a variable that was never set.
   virtual xvisit visitSimple(const xany&) { return XVISIT_CONTINUE; }
   virtual xvisit visitEnum(const xrttienum&, xint) { return XVISIT_CONTINUE; }
 
-  // enterObject is called for every object. Then follows enterStruct, enterSequence, ..., depending
-  // on the kind of the object's type.
+  // enterObject is called first for every object. Then, depending on the type of the object,
+  // enterStruct, enterSequence or another function below is called.
   virtual xvisit enterObject(const xrttiobject&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit leaveObject(const xrttiobject&, xobject*) { return XVISIT_CONTINUE; }
 
   virtual xvisit enterStruct(const xrttistruct&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit leaveStruct(const xrttistruct&, xobject*) { return XVISIT_CONTINUE; }
-  // Called with the structure that declares the attribute. The attributes of base structures come
-  // first.
+  // Called for each attribute of a structure, those of base structures first. The first argument is
+  // the structure that declares the attribute.
   virtual xvisit enterAttribute(const xrttistruct&, const xrttiattr&, xobject*) {
     return XVISIT_CONTINUE;
   }
@@ -58,8 +58,9 @@ class cipTraverser {
     return XVISIT_CONTINUE;
   }
 
-  // enterDimension is called for each index of all dimensions but the last, and enterCell for each
-  // index of the last one. `indices` has one entry for each dimension.
+  // Called for the elements of an array. enterDimension is called for each index of all dimensions
+  // but the last, and enterCell for each index of the last one. The span of indices has one entry
+  // for each dimension.
   virtual xvisit enterArray(const xrttiarray&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit leaveArray(const xrttiarray&, xobject*) { return XVISIT_CONTINUE; }
   virtual xvisit enterDimension(const xrttiarray&, int, std::span<const xint>, xobject*) {
@@ -83,7 +84,7 @@ class cipTraverser {
   virtual xvisit leaveDiscriminator(const xrttiunion&, const xrttiattr&, xobject*) {
     return XVISIT_CONTINUE;
   }
-  // The attribute is null when the discriminator selects no member.
+  // Called for the member that is in use in a union. The attribute is null when there is none.
   virtual xvisit enterMember(const xrttiunion&, const xrttiattr*, xobject*) {
     return XVISIT_CONTINUE;
   }
@@ -91,10 +92,10 @@ class cipTraverser {
     return XVISIT_CONTINUE;
   }
 
-  // Called for a value that can't be read. The exception is null when it is of an unknown type. The
-  // walk continues.
+  // Called when a value can't be read because its getter has thrown an exception, which is null if
+  // its type is unknown. The walk continues.
   virtual xvisit visitError(const char*, xthrowable*) { return XVISIT_CONTINUE; }
-  // Called in place of enterObject for an object that is inside itself.
+  // Called in place of enterObject for an object that contains itself, directly or through others.
   virtual xvisit visitRepeated(xobject*) { return XVISIT_CONTINUE; }
 };
 
@@ -114,6 +115,6 @@ void cipPrintDictionaryKeys(xobject* object, const char* path);
 
 // ---- Comparing
 
-// Whether `second` has the same contents as `first`. It may have more: an object of a derived type
-// with further attributes, or a dictionary with further keys.
+// Returns true when `second` has at least the contents of `first`. It may have more: an object may
+// be of a derived type with further attributes, and a dictionary may have further keys.
 bool cipCompare(const xany& first, const xany& second);

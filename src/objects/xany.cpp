@@ -18,7 +18,8 @@ xany xany::nil() {
 
 // ---- In
 
-// Stores nil as the kind nil. The uninit value of a whole number is stored as a number.
+// Stores a number. The number that means nil becomes the kind nil; the one that means uninit is
+// stored as an ordinary number.
 template <class T>
 void xany::store(T value) {
   if (value == xreserved<T>::nil) {
@@ -254,7 +255,8 @@ void xany::checkType(const xrtti& type, bool optional) const {
 
 namespace {
 
-// Compares like strcmp. A string without text comes before an empty one.
+// Compares two strings like strcmp. A string without text (nil or uninit) comes before an empty
+// one.
 int compareTexts(const xstring& a, const xstring& b) {
   if (a.IsNull() || b.IsNull()) return b.IsNull() - a.IsNull();
   return strcmp(a.c_str(), b.c_str());

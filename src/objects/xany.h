@@ -1,8 +1,9 @@
 // A value of any type, together with its kind.
 //
-// When the value of a typed variable is nil or uninit, the xany has the kind nil or uninit; reading
-// it gives the variable's reserved value again. Reading a value as another type than the stored one
-// ends in btk_abort. So ask for the kind first, or use checkType, which throws.
+// Each basic type has two reserved values: nil ("no value") and uninit ("never set"). An xany that
+// is made from one of them has the kind nil or uninit; reading it as that type gives the reserved
+// value again. Reading a value as another type than the stored one ends in btk_abort. So ask for
+// the kind first, or use checkType, which throws.
 #pragma once
 
 #include <variant>
@@ -11,7 +12,7 @@
 #include "objects/xrtti.h"
 #include "objects/xstring.h"
 
-// The kinds of values, in the order of the types in xany::value_.
+// The types of values that an xany can hold, in the order of the types in xany::value_.
 enum xanykind : uint32_t {
   XANY_UNINIT,
   XANY_NIL,
@@ -26,8 +27,8 @@ enum xanykind : uint32_t {
   XANY_OBJECT,
 };
 
-// An xany as a plain record, to be passed between libraries. It has references of its own, which
-// the receiver releases with xany_c_release.
+// An xany as a plain C structure, to be passed between libraries. It has references of its own,
+// which the receiver releases with xany_c_release.
 struct __xany_c {
   struct Enum {
     xint value;
@@ -73,13 +74,14 @@ class xany {
 
   xany(const xany&) = default;
   xany(xany&& other) noexcept : value_(std::exchange(other.value_, Uninit{})) {}
-  // The old value is released last, because it may contain `other`.
+  // Exchanges the values, so that the old value is released last: it may contain `other`.
   xany& operator=(xany other) noexcept {
     value_.swap(other.value_);
     return *this;
   }
 
-  // When the value is nil or uninit, a conversion returns the reserved value of its result type.
+  // Convert the value to a plain type. When it is nil or uninit, they return the number or string
+  // that means nil or uninit in that type (xbasic.h).
   explicit operator xint() const;   // int or enumeration
   explicit operator xlong() const;  // long or enumeration
   explicit operator xbyte() const;
@@ -97,7 +99,7 @@ class xany {
 
   bool isUninit() const { return getKind() == XANY_UNINIT; }
   bool isNil() const { return getKind() == XANY_NIL; }
-  // The functions isInt to isObject also return true for nil and uninit.
+  // Return true when the value has this type. They also return true when it is nil or uninit.
   bool isInt() const { return is(XANY_INT); }
   bool isLong() const { return is(XANY_LONG); }
   bool isByte() const { return is(XANY_BYTE); }
@@ -109,17 +111,18 @@ class xany {
   bool isObject() const { return is(XANY_OBJECT); }
 
   bool isA(const xrtti& type, bool nilAnswer) const;
-  // Throws cipXNull or cipXTypeMismatch when the value doesn't fit.
+  // Checks that the value can be used where `type` is required; with `optional`, nil is allowed,
+  // too. Throws cipXNull or cipXTypeMismatch when it can't.
   void checkType(const xrtti& type, bool optional = false) const;
 
-  // Values of different kinds are unequal, and neither is less.
+  // Values of different types are never equal, and neither is less than the other.
   friend bool operator==(const xany& a, const xany& b);
-  // Compares with a number. The reserved numbers for nil and uninit are equal to the kinds nil and
-  // uninit.
+  // Compares with a number. The reserved numbers that mean nil and uninit are equal to a value that
+  // is nil or uninit.
   friend bool operator==(const xany& a, xint b) {
     return b == xreserved<xint>::uninit ? a.isUninit() : a == xany(b);
   }
-  // Returns 1 or 0, but 128 (nil) when `b` is nil or uninit. So values can't be sorted with it.
+  // Returns 1 or 0, or 128 (nil) when `b` is nil or uninit. So don't use this operator for sorting.
   friend xbool operator<(const xany& a, const xany& b);
   friend bool operator<=(const xany& a, const xany& b) { return a == b || (a < b) != 0; }
   friend bool operator>=(const xany& a, const xany& b) { return b <= a; }
@@ -164,8 +167,9 @@ struct Owner<void (Class::*)(Argument)> {
 
 [[noreturn]] void cipThrowNotWritable(xobject* object);
 
-// Reads an attribute with its getter. For example, xattribute<&ND_Style_L01::getName> is the
-// accessor of the attribute "Name". Throws cipXTypeMismatch for an object of another class.
+// Reads an attribute of an object by calling its getter, which is given as a template argument:
+// xattribute<&ND_Style_L01::getName> reads the attribute "Name". Throws cipXTypeMismatch for an
+// object of another class.
 template <auto getter>
 xany xattribute(xobject* object) {
   using Class = typename xanyDetail::Owner<decltype(getter)>::Type;
@@ -174,8 +178,8 @@ xany xattribute(xobject* object) {
   return xany((holder.get()->*getter)());
 }
 
-// Whether an xany can hold a T. (Sequences may have other elements, too.) A handle is recognised by
-// its template, because its class may be incomplete here.
+// True for types whose values an xany can hold. (Sequences may have elements of other types, too.)
+// An xrchandle<T> is recognised by its template, because T may be incomplete here.
 template <class T>
 inline constexpr bool xisHandle = false;
 template <class T>
@@ -184,8 +188,9 @@ template <class T>
 inline constexpr bool xisValue = std::is_arithmetic_v<T> || std::is_same_v<T, xstring> ||
                                  std::is_same_v<T, xany> || xisHandle<T>;
 
-// Returns the value as a T: xint, xstring, xany, a handle, ... Throws cipXTypeMismatch for another
-// kind or class. Both nil and uninit give a null handle, so callers never get the uninit marker.
+// Converts the value to the type T: xint, xstring, xany, a handle and so on. Throws
+// cipXTypeMismatch when the value has another type. Both nil and uninit give a null handle, so
+// callers never get the uninit marker.
 template <class T>
 T xvalueOf(const xany& value) {
   if constexpr (std::is_same_v<T, xany>) {
@@ -200,8 +205,9 @@ T xvalueOf(const xany& value) {
   }
 }
 
-// Writes an attribute with its setter in the class that holds the data. For example,
-// xassign<&ND_Style_L01_i::setName> is the setter in an xrttiattr.
+// Writes an attribute of an object by calling its setter, which is given as a template argument.
+// For example, xassign<&ND_Style_L01_i::setName> is the setter of the attribute "Name" in an
+// xrttiattr.
 template <auto setter>
 void xassign(xobject* object, const xany& value) {
   using Owner = xanyDetail::Owner<decltype(setter)>;
@@ -210,8 +216,8 @@ void xassign(xobject* object, const xany& value) {
   (holder->*setter)(xvalueOf<typename Owner::Value>(value));
 }
 
-// Returns the description of an attribute with a getter and a setter. The attribute has the type of
-// the setter's parameter.
+// Returns the description of an attribute that has a getter and a setter, for the list of
+// attributes in a type descriptor. The attribute has the type of the setter's parameter.
 template <auto getter, auto setter>
 constexpr xrttiattr xrttiRow(const char* name, bool optional = false) {
   using Value = typename xanyDetail::Owner<decltype(setter)>::Value;

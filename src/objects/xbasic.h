@@ -36,8 +36,8 @@ inline constexpr xreal xrealNil = xreserved<xreal>::nil;
 
 // ---- Pointers
 
-// A null pointer stands for nil, and this address, the "uninit marker", for uninit. The marker must
-// not be dereferenced or counted.
+// The address that a pointer has when it is uninit ("never set"). Such a pointer is called the
+// uninit marker. It must not be dereferenced or counted. A null pointer means nil ("no value").
 inline constexpr uintptr_t xuninitAddress = 22;
 
 inline bool xisobject(const void* pointer) {

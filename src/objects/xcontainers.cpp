@@ -1,6 +1,6 @@
 #include "objects/xcontainers.h"
 
-// Defines rtti() for the sequence and the dictionary of a basic type.
+// Defines the function rtti() for the sequence and the dictionary whose elements have a basic type.
 #define X_COLLECTIONS(element, sequenceName, dictionaryName)                                      \
   template <>                                                                                     \
   const xrtti& xbasicsequence<element>::rtti() {                                                  \
@@ -31,7 +31,8 @@ void xrotateBytes(void* first, void* middle, void* end) {
   char* const to = static_cast<char*>(end);
   const size_t before = static_cast<char*>(middle) - from, behind = to - from - before;
   if (before == 0 || behind == 0) return;
-  // Copies the shorter part to a buffer, then moves the longer one.
+  // Exchange the bytes before `middle` with those behind it: copy the shorter of these two parts to
+  // a buffer, then move the longer one to its new place.
   if (before < behind) {
     const std::vector<char> aside(from, from + before);
     memmove(from, middle, behind);
@@ -45,8 +46,8 @@ void xrotateBytes(void* first, void* middle, void* end) {
 
 // ---- Keys
 
-// The hash is computed in 32 bits, from signed characters. Any change would change the order of
-// dictionaries.
+// Computes the hash of a key, in 32 bits and from signed characters. Don't change this: the order
+// of the entries in dictionaries would change, and callers depend on it.
 xdictHash::xdictHash(const char* key) : home(0) {
   const auto at = [key](size_t i) { return static_cast<signed char>(key[i]); };
   size_t length = 0;

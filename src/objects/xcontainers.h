@@ -20,7 +20,8 @@ class xbasicdictionary : public xtyped<xbasicdictionary<T>, xtcdictionary<T>> {
 
 // ---- Attributes of structures, as xrttistruct::getAllAttrs collects them
 //
-// Like the descriptors of types, neither class is counted.
+// The two classes below aren't reference-counted, so handles don't delete their objects. An
+// xrttiattrobject is never deleted. Whoever creates an xrttiattrseq has to delete it with xdestroy.
 
 class xrttiattrobject : public xtyped<xrttiattrobject, xobject> {
  public:

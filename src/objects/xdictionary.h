@@ -18,26 +18,27 @@
 
 #include "objects/exceptions.h"
 
-// Inside the library: where the search for a key begins in a table (`home`), and how far it moves
-// on each time (`step`). The step is odd, so the search reaches every slot of a table whose size is
-// a power of two.
+// Inside the library: the hash of a key. The search for the key begins at the slot `home` of the
+// table and goes on in steps of `step` slots. The step is odd, so the search reaches every slot of
+// a table whose size is a power of two.
 struct xdictHash {
   explicit xdictHash(const char* key);
   uint32_t home, step;
 };
 
-// The operations that don't depend on the type of the values.
+// The operations of a dictionary that don't depend on the type of its values.
 class xbasedictionary {
  public:
-  // Throws cipXTypeMismatch when the value doesn't fit.
+  // Stores a value under a key. Throws cipXTypeMismatch when the value isn't of the type that the
+  // dictionary holds.
   virtual void putAny(const char* key, const xany& value) = 0;
 
  protected:
   ~xbasedictionary() = default;
 };
 
-// The interface of dictionaries with values of type T. Some implement it as views of other
-// dictionaries.
+// The interface of dictionaries with values of type T. Most are tables (xtcdictionary), but some
+// classes implement it to show the contents of another dictionary.
 template <class T>
 class xtbdictionary : public xobject, public xbasedictionary {
  public:
@@ -49,8 +50,8 @@ class xtbdictionary : public xobject, public xbasedictionary {
   virtual void put(const char* key, T value) = 0;
   virtual bool keyAt(int slot, xstring* key) const = 0;
   virtual bool valueAt(int slot, T* value) const = 0;
-  // setValueAt and removeAt throw cipXInvalidDictIndex for a slot past the end, and ignore an empty
-  // slot.
+  // Change or remove the entry in a slot. They ignore an empty slot, and throw cipXInvalidDictIndex
+  // for a slot past the end.
   virtual void setValueAt(int slot, T value) = 0;
   virtual bool remove(const char* key) = 0;
   virtual bool removeAt(int slot) = 0;
@@ -190,8 +191,8 @@ class xtcdictionary : public xtbdictionary<T> {
     return copy;
   }
 
-  // Searches for a key. A new key goes to the last deleted slot that the search passes, or else to
-  // the empty slot at which the search ends.
+  // Searches for a key and returns its slot. For a new key, returns the slot where it goes: the
+  // last deleted slot that the search has passed, or else the empty slot at which the search ended.
   Place find(const char* key) const {
     const xdictHash hash(key);
     const size_t mask = slots_.size() - 1;
@@ -231,7 +232,7 @@ int capacity(xobject* object) {
   return xisobject(dictionary.get()) ? dictionary->capacity() : 0;
 }
 
-// Reads a value with `get` or `valueAt` and returns it as an xany.
+// Reads a value of a dictionary by calling `get` or `valueAt`, and returns it as an xany.
 template <class Dictionary, class Read>
 bool value(xobject* object, xany& result, Read read) {
   xrchandle<Dictionary> dictionary(xnarrow<Dictionary>(object));

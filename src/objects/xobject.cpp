@@ -26,8 +26,9 @@ void xobject::xattach() {
   } while (!count_.compare_exchange_weak(count, next, std::memory_order_relaxed));
 }
 
-// The last reference is still counted while the object is destroyed. So the destructor can make
-// handles to the object and release them again.
+// Releases a reference, and deletes the object with the last one. That last reference is still
+// counted while the destructor runs, so the destructor can make handles to the object and release
+// them again.
 void xobject::xrelease() {
   xint count = count_.load(std::memory_order_acquire);
   while (count > 1) {

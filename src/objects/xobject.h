@@ -34,17 +34,17 @@ class xobject {
   static const xrtti& rtti();  // "object"
 
   // Returns a pointer to the object as the class that `type` describes, or null when the object
-  // isn't of that class. Callers use xnarrow instead.
+  // isn't of that class. Don't call this directly, but xnarrow or xtryNarrow.
   virtual void* castTo(const xrtti& type);
-  // Returns the object when its class is known by the name of `type`. Most classes always return
-  // null.
+  // Returns a pointer to the object as the class whose type has the same name as `type`, or null.
+  // Most classes don't support this and always return null.
   virtual xobject* castToByName(const xrtti* type);
   virtual void xreserved1() {}  // unused; both keep the functions below at their index
   virtual void xreserved2() {}
   virtual const xrtti& getRtti() const;
 
-  // Both are called right before the object is deleted. If canDestroy returns false, the object
-  // isn't deleted, and its count is 0 again.
+  // Called right before the object is deleted. If canDestroy returns false, the object isn't
+  // deleted, and its reference count is 0 again.
   virtual bool canDestroy() { return true; }
   virtual void onDestroy() {}
 
@@ -54,9 +54,9 @@ class xobject {
   // object.
   virtual void xdestroy();
 
-  // Support for indexes that are made from objects (changes.h). An index calls watch() for these
-  // objects. A class whose getters can return other values later calls reportChange() whenever that
-  // happens; the classes of neutral data do so.
+  // Functions for indexes that are made from the attributes of objects (changes.h). An index calls
+  // watch() for each such object. A class whose getters can later return other values then calls
+  // reportChange() whenever that happens; the classes of neutral data do so.
   void watch() { isWatched_.store(true, std::memory_order_relaxed); }
   void reportChange() const {
     if (isWatched_.load(std::memory_order_relaxed)) recordChange();
@@ -71,13 +71,14 @@ class xobject {
   friend xint xrcrefcount(const xobject* object);
   void recordChange() const;
 
-  // The members are mutable because constant objects are counted and watched, too, such as type
-  // descriptors.
+  // These members are mutable, so that constant objects such as type descriptors can be counted and
+  // watched, too.
   mutable std::atomic<xint> count_ = 0;  // -1: the type isn't counted
   mutable std::atomic<bool> isWatched_ = false;
 };
 
-// xrcattach, xrcrelease and xrcdestroy accept null. The first two also accept the uninit marker.
+// Add a reference, release one, or delete an object that isn't counted. All three accept null, and
+// the first two also the uninit marker (xuninitAddress in xbasic.h).
 void xrcattach(xobject* object);
 void xrcrelease(xobject* object);
 void xrcdestroy(xobject* object);  // throws cipXNotInitialized for the marker
@@ -89,7 +90,8 @@ xint xrcrefcount(const xobject* object);
 bool xsameType(const xrtti& a, const xrtti& b);
 [[noreturn]] void xthrowTypeMismatch(const xrtti& expected, xobject* object);
 
-// Implements castTo: returns `self` as the class in the list that `type` describes, or null.
+// Does the work of castTo for a class: converts `self` to the class in the list `Classes` that
+// `type` describes. Returns null when none does.
 template <class... Classes, class Self>
 void* xcastTo(Self* self, const xrtti& type) {
   void* found = nullptr;
@@ -97,8 +99,8 @@ void* xcastTo(Self* self, const xrtti& type) {
   return found;
 }
 
-// Implements getRtti and castTo for a class with a single base class. The class itself only defines
-// rtti():
+// A base that implements getRtti and castTo for a class `Self`, which is derived from `Base` alone.
+// The class itself only defines rtti():
 //
 //   class cipXNull : public xtyped<cipXNull, cipXException> {
 //    public:
@@ -115,16 +117,16 @@ class xtyped : public Base {
   }
 };
 
-// Returns the object as a T, or null when it isn't a T. Null and the uninit marker are returned
-// unchanged.
+// Casts the object to the class T. Returns null when it belongs to another class. Null and the
+// uninit marker (xuninitAddress in xbasic.h) are returned unchanged.
 template <class T>
 T* xtryNarrow(xobject* object) {
   if (!xisobject(object)) return object ? xuninit<T>() : nullptr;
   return static_cast<T*>(object->castTo(T::rtti()));
 }
 
-// Returns the object as a T, like xtryNarrow, but throws cipXTypeMismatch for an object of another
-// class.
+// Casts the object to the class T, like xtryNarrow, but throws cipXTypeMismatch when it belongs to
+// another class.
 template <class T>
 T* xnarrow(xobject* object) {
   T* result = xtryNarrow<T>(object);

@@ -31,15 +31,16 @@ class xrchandle {
   }
   ~xrchandle() { detach(object_); }
 
-  // Takes over a reference that the caller holds, such as that of a caught exception.
+  // Makes a handle from a reference that the caller already holds, such as that of a caught
+  // exception. The reference isn't counted again.
   static xrchandle adopt(T* object) {
     xrchandle result;
     result.object_ = object;
     return result;
   }
 
-  // The new object is attached before the old one is released, because the old one may hold the
-  // only reference to the new one.
+  // Adds a reference to the new object before the old one is released, because the old object may
+  // hold the only reference to the new one.
   xrchandle& operator=(const xrchandle& other) {
     if (object_ != other.object_) xrchandle(other).swap(*this);
     return *this;
@@ -62,8 +63,9 @@ class xrchandle {
   friend bool operator==(const xrchandle& a, const T* b) { return a.object_ == b; }
 
  private:
-  // Converts to a base class. The uninit marker is treated separately, because the address of a
-  // virtual base can't be read from it.
+  // Converts a pointer to one of a base class T. The address xuninitAddress, which means "never
+  // set", needs a special treatment: it points to no object from which the address of a virtual
+  // base could be read.
   template <class U>
   static T* upcast(U* object) {
     return xisobject(object) ? static_cast<T*>(object) : object ? xuninit<T>() : nullptr;
@@ -78,7 +80,7 @@ class xrchandle {
   T* object_ = nullptr;
 };
 
-// Creates an object and returns the first handle to it.
+// Creates an object of class T, and returns a handle with the first reference to it.
 template <class T, class... Arguments>
 xrchandle<T> xnew(Arguments&&... arguments) {
   return xrchandle<T>(new T(std::forward<Arguments>(arguments)...));

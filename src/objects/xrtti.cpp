@@ -13,7 +13,8 @@
 
 namespace {
 
-// The framework's own types that can't be created by name.
+// The framework's own types. They can be found by name, but objects of them can't be created by
+// name.
 constexpr xrttigetter kTypes[] = {
     xrttiOf<xbool>,    xrttiOf<xint>,     xrttiOf<xlong>,        xrttiOf<xbyte>,
     xrttiOf<xshort>,   xrttiOf<xreal>,    xstring::rtti,         xany::rtti,
@@ -45,7 +46,8 @@ struct Registry {
     (add(xbasicdictionary<Elements>::rtti(), xmake<xbasicdictionary<Elements>>), ...);
   }
   void add(const xrtti& type, xmaker maker) {
-    // Also removes the key, because its characters belong to the earlier type.
+    // First remove an earlier type of this name. Replacing only its value would keep the old key,
+    // which points to the name of the earlier type.
     types.erase(type.name());
     types.emplace(type.name(), Entry{&type, maker});
   }
@@ -60,8 +62,8 @@ struct Registry {
   std::set<std::tuple<std::string, std::string, std::string>> words;  // type, attribute, word
 };
 
-// The registry is created at the first call, because types register while the library is still
-// being loaded.
+// Returns the registry of all types. It is created at the first call, because types register while
+// the library is still being loaded.
 Registry& registry() {
   static Registry registry;
   return registry;

@@ -64,21 +64,24 @@ class xrtti : public xtyped<xrtti, xobject> {
   xstring getName() const;
 
   bool isSame(const xrtti& other) const;
-  // Whether a value of this type can be used where the type `expected` is required. That is so for
-  // the type itself and for "any", and in the case of objects for "object" and all base types.
+  // Returns true when a value of this type can be used where the type `expected` is required: when
+  // both are the same type or `expected` is "any". For objects, `expected` may also be "object" or
+  // a base type.
   bool isAssignableFrom(const xrtti& expected) const;
   bool isRefCounted() const;
 
-  // Named pointers that are attached to a type. All descriptors with the type's name share them.
-  // The caller owns what they point to.
+  // Attach a pointer to a type under a name, and read it again. All descriptors with the same type
+  // name share these pointers. The caller owns what they point to.
   void setProperty(const char* name, void* value) const;
   void* getProperty(const char* name) const;
 
-  // Enters a type into the registry, which Find and create use. It replaces an earlier type of the
-  // same name.
+  // Makes a type known by its name, for Find and create. It replaces an earlier type of the same
+  // name. `maker` creates blank objects of the type, in which no attribute is set.
   static void Register(const xrtti& type, xmaker maker = nullptr);
   static const xrtti* Find(const char* name);
-  // Creates a blank object with the count 0. Returns null when the type is unknown or has no maker.
+  // Creates a blank object of the type `name`: none of its attributes is set. It has no reference
+  // yet, so put it into a handle. Returns null when the type is unknown or was registered without a
+  // `maker`.
   static xobject* create(const char* name);
 
  protected:
@@ -137,14 +140,15 @@ class xrttiobject : public xtyped<xrttiobject, xrtti> {
   std::span<const xrttigetter> bases_;
 };
 
-// An attribute of a structure, or a member of a union. As an xobject it is an xrttiattrobject
-// (xcontainers.h).
+// Describes an attribute of a structure or a member of a union: its name, its type, and how to read
+// and write it. Where an xobject is needed, it is wrapped in an xrttiattrobject (xcontainers.h).
 struct xrttiattr {
   const char* name;
   xrttigetter type;
   bool optional;  // may be nil
   xany (*accessor)(xobject* holder);
-  // Null for an attribute that isn't stored because it follows from others.
+  // Writes the attribute. Null for an attribute that isn't stored because it is computed from
+  // others.
   void (*setter)(xobject* holder, const xany& value) = nullptr;
 
   xstring getName() const;
@@ -164,12 +168,12 @@ class xrttistruct : public xtyped<xrttistruct, xrttiobject> {
                         std::span<const xrttiattr> attributes, bool refCounted = true)
       : xtyped(xrttikind::structure, name, bases, refCounted), attributes_(attributes) {}
 
-  // The attributes that the structure declares itself, without those of its bases.
+  // Returns the attributes that the structure declares itself, without those of its base types.
   std::span<const xrttiattr> attributes() const { return attributes_; }
   int getAttrCount() const { return static_cast<int>(attributes_.size()); }
   const xrttiattr* getAttr(int index) const;
   const xrttiattr* findAttr(const char* name, bool searchBases) const;
-  // attributesWithBases and getAllAttrs put the attributes of the bases first.
+  // Return the attributes together with those of the base types, which come first.
   std::vector<const xrttiattr*> attributesWithBases() const;
   xrttiattrseq* getAllAttrs(bool withBases) const;  // a new one, until xdestroy
 
@@ -205,8 +209,8 @@ class xrttiunion : public xtyped<xrttiunion, xrttiobject> {
   const xrttiattr* getMember(int index) const;
   const xrttiattr* getDefaultMember() const { return defaultMember_; }
 
-  // Returns the member that a label selects, or else the default member. Only when there is
-  // neither, the bases are searched.
+  // Returns the member of the union that a label selects, or the default member when no label fits.
+  // Only when there is neither, the base types are searched.
   const xrttiattr* findMember(int label, bool searchBases) const;
   const xrttiattr* findMember(const xany& label, bool searchBases) const;
 
@@ -237,8 +241,8 @@ class xrttiarray : public xtyped<xrttiarray, xrttiobject> {
   int getDimension(int index) const;  // nil outside the range
   const xrtti& getElementType() const { return elementType_(); }
   bool isElementOptional() const { return elementOptional_; }
-  // Returns the element with these indices, one for each dimension, or nil when there are too few
-  // indices.
+  // Returns an element of an array. `indices` has one index for each dimension; when there are too
+  // few, returns nil.
   xany getElement(xobject* holder, const xrchandle<xintsequence>& indices) const;
   xany getElementAt(xobject* holder, const xint* indices) const;
 
@@ -279,8 +283,8 @@ class xrttisequence : public xtyped<xrttisequence, xrttiobject> {
   Accessor accessor_;
 };
 
-// The type of a dictionary. Keys are always strings. getKeyAt and getValueAt take a slot, from 0 to
-// getCapacity() - 1, and return false when the slot is empty.
+// The type of a dictionary, whose keys are always strings. To go through the entries, call getKeyAt
+// and getValueAt for the slots 0 to getCapacity() - 1. They return false when a slot is empty.
 class xrttidictionary : public xtyped<xrttidictionary, xrttiobject> {
  public:
   static const xrtti& rtti();
@@ -322,8 +326,8 @@ class xrttidictionary : public xtyped<xrttidictionary, xrttiobject> {
 };
 
 [[noreturn]] void xrttiThrowKind(const char* expected);
-// Returns the descriptor as one of the classes above. Throws cipXTypeMismatch when it is of another
-// kind.
+// Converts a type descriptor to its class, such as xrttistruct for the type of a structure. Throws
+// cipXTypeMismatch when the type is of another kind.
 template <class Kind>
 const Kind& xrttiAs(const xrtti& type) {
   if (type.kind() != Kind::kindOf) xrttiThrowKind(Kind::kindName);
@@ -332,11 +336,12 @@ const Kind& xrttiAs(const xrtti& type) {
 
 // ---- What is known beside the descriptors
 
-// Returns the property `name` of the type `typeName`, see xrtti::setProperty.
+// Returns the pointer that xrtti::setProperty has attached to the type `typeName` under `name`, or
+// null.
 void* xrttiFindTypeProperty(const char* typeName, const char* name);
 
-// Marks an attribute of a type with a word, and asks for such a mark. Attributes with the word
-// "cipPrintSkip" aren't printed.
+// Mark an attribute of a type with a word, and ask whether it has such a mark. Attributes with the
+// mark "cipPrintSkip" aren't printed.
 void xrttiAddMetaAttr(const xrtti& type, const char* attribute, const char* word);
 bool xrttiHasMetaAttr(const xrtti& type, const char* attribute, const char* word);
 
@@ -375,8 +380,8 @@ struct Getter<xreal> {
 };
 }  // namespace xrttiDetail
 
-// Returns the descriptor of a C++ type: "int" for xint, ..., and T::rtti() for a class T and for
-// handles to it.
+// Returns the type descriptor for a C++ type: that of "int" for xint and so on, and T::rtti() for a
+// class T and for handles to it.
 template <class T>
 const xrtti& xrttiOf() {
   return xrttiDetail::Getter<T>::get();

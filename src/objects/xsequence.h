@@ -25,7 +25,8 @@
 
 #include "objects/exceptions.h"
 
-// Returns the value of a new element that isn't set yet.
+// Returns the value of a new element that nobody has set yet: nil for numbers, else a default
+// object.
 template <class T>
 T xblank() {
   if constexpr (std::is_arithmetic_v<T>)
@@ -38,7 +39,7 @@ T xblank() {
 // and `end`.
 void xrotateBytes(void* first, void* middle, void* end);
 
-// The operations that don't depend on the type of the elements.
+// The operations of a sequence that don't depend on the type of its elements.
 class xbasesequence {
  public:
   virtual void appendAny(const xany& value) = 0;  // throws cipXTypeMismatch when it doesn't fit
@@ -47,8 +48,8 @@ class xbasesequence {
   ~xbasesequence() = default;
 };
 
-// The interface of sequences with elements of type T. Some implement it as views of other
-// sequences.
+// The interface of sequences with elements of type T. Most are arrays (xtcsequence), but some
+// classes implement it to show the contents of another sequence.
 template <class T>
 class xtbsequence : public xobject, public xbasesequence {
  public:
@@ -59,7 +60,8 @@ class xtbsequence : public xobject, public xbasesequence {
   virtual void set(int index, T value) = 0;
   virtual void insert(int index, T value) = 0;
   virtual void insertSequence(int index, const xtbsequence& other) = 0;
-  // Removes the elements from the lower index up to the higher one, which isn't removed itself.
+  // Removes the elements from index `a` up to, but not including, index `b`. When `b` is less than
+  // `a`, both are exchanged.
   virtual void removeRange(int a, int b) = 0;
 
   void appendAny(const xany& value) override {
@@ -99,8 +101,8 @@ class xtcsequence : public xtbsequence<T> {
   void set(int index, T value) override {
     this->checkIndex(index);
     extend(size_t(index) + 1);
-    // The old element is released at the end of the function, when the sequence is consistent
-    // again.
+    // Afterwards `value` holds the old element, which is released at the end of the function. By
+    // then the sequence is consistent again, which matters if a destructor uses it.
     exchange(elements_[index], value);
     this->reportChange();
   }
@@ -136,8 +138,8 @@ class xtcsequence : public xtbsequence<T> {
     this->reportChange();
   }
 
-  // Returns a reference that is valid until the sequence grows. Use the const version for reading,
-  // because this one reports a change.
+  // Returns a reference to an element, which is valid until the sequence grows. For reading, use
+  // the const version: this one reports that the sequence has changed.
   T& operator[](int index) {
     this->reportChange();
     return const_cast<T&>(std::as_const(*this)[index]);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The value of text_ in a string that is uninit. In a string that is nil, text_ is null.
+// The address in `text_` when a string is uninit. When a string is nil, `text_` is null.
 btkStrBuf* const kUninit = reinterpret_cast<btkStrBuf*>(2);
 
 bool isText(const void* pointer) { return reinterpret_cast<uintptr_t>(pointer) > 2; }
@@ -23,8 +23,8 @@ btkStrBuf* markerOf(const void* pointer) {
   return reinterpret_cast<uintptr_t>(pointer) == 2 ? kUninit : nullptr;
 }
 
-// Returns the buffer that all empty strings share, with a reference for the caller. A further
-// reference is kept until the library is unloaded.
+// Returns the buffer that all empty strings share, and adds a reference for the caller. One more
+// reference keeps the buffer alive until the library is unloaded.
 btkStrBuf* emptyText() {
   static btkStrBuf* const empty = [] {
     btkStrBuf* text = btkStrBuf::AllocMB(1, nullptr);

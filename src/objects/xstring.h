@@ -22,8 +22,8 @@
 class xrtti;
 class btkStrBuf;
 
-// An xstring as a plain record. The function that makes the record tells whether it has a reference
-// of its own.
+// An xstring as a plain C structure, to be passed between libraries. The function that makes it
+// says whether the receiver has to release a reference.
 struct __xstring_c {
   btkStrBuf* buffer;
   const char* narrow;
@@ -39,23 +39,26 @@ class __attribute__((visibility("protected"))) xstring {
   xstring(std::nullptr_t) {}
   xstring(const char* text);
   xstring(const char16_t* text);
-  // Takes the first `count` characters, or all of them when there are fewer or `count` is negative.
+  // Copies the first `count` characters of `text`. Copies all of them when there are fewer or
+  // `count` is negative.
   xstring(const char* text, int count);
   xstring(const char16_t* text, int count);
-  // Takes the characters from `start` up to `end`, or up to the last one when `end` is less than
-  // `start`.
+  // Copies the characters from index `start` up to, but not including, `end`. Copies all from
+  // `start` on when `end` is less than `start`.
   xstring(const char* text, int start, int end);
   xstring(const char16_t* text, int start, int end);
   xstring(const char* a, const char* b);  // both texts joined
   xstring(const char16_t* a, const char16_t* b);
   xstring(const xstring& a, const char* b);
   xstring(const xstring& a, const char16_t* b);
-  // With `attach` adds a reference, otherwise takes over that of `text`.
+  // Makes a string from a plain structure. With `attach`, adds a reference; otherwise takes over
+  // the reference that `text` has.
   xstring(const __xstring_c& text, bool attach);
-  // The whole text of a stream.
+  // Copies the whole text of a string stream.
   xstring(const std::stringstream& stream);
   xstring(const std::wstringstream& stream);
-  // A std::strstream. It is unfrozen at the end, so it frees its text itself.
+  // Copies the text of a std::strstream. The stream is unfrozen at the end, so it frees its memory
+  // itself.
   template <class Stream>
   requires requires(Stream& stream) { stream.freeze(false); }
   xstring(Stream& stream) {
@@ -64,9 +67,9 @@ class __attribute__((visibility("protected"))) xstring {
     stream.freeze(false);
   }
   static xstring uninit();
-  // Makes a string like a constructor. But a text that isn't valid Unicode, and can't be converted
-  // to the other form, is replaced by "<<<OUT OF LOCALE>>>". `isOutside` is then set; it may be
-  // null.
+  // Makes a string like a constructor, but checks the text. If it isn't valid Unicode and so can't
+  // be converted between UTF-8 and the wide form, the string becomes "<<<OUT OF LOCALE>>>" and
+  // *isOutside is set, unless `isOutside` is null.
   static xstring inLocale(const char* text, bool* isOutside = nullptr);
   static xstring inLocale(const char16_t* text, bool* isOutside = nullptr);
   xstring(const xstring& other);
@@ -84,8 +87,8 @@ class __attribute__((visibility("protected"))) xstring {
   void swap(xstring& other) noexcept { std::swap(text_, other.text_); }
   void Assign(const __xstring_c& text, bool attach) { *this = xstring(text, attach); }
 
-  // Appends a text. An argument without text adds nothing. A string without text becomes equal to
-  // the argument.
+  // Appends a text or character. Appending a null pointer or a string without text changes nothing.
+  // A string that has no text itself becomes equal to what is appended.
   xstring& operator+=(const char* text);
   xstring& operator+=(const char16_t* text);
   xstring& operator+=(char character);
@@ -112,21 +115,21 @@ class __attribute__((visibility("protected"))) xstring {
   __xstring_c getxstring_c() const;             // with a reference that the receiver releases
   __xstring_c getxstring_c_unattached() const;  // valid as long as this string
 
-  // Words are the parts of the text between characters of the set `separators`. GetWord returns ""
-  // for a word that doesn't exist.
+  // Return the number of words in the text, or one of them. Words are separated by any of the
+  // characters in `separators`. GetWord returns "" for a word that doesn't exist.
   int GetNWords(const xstring& separators) const;
   xstring GetWord(int index, const xstring& separators) const;
-  // Returns the characters from `*position` up to the next separator, which may be none. Moves
-  // `*position` behind the separator, and stores that in `separator`. At the end of the text
-  // `separator` becomes nil.
+  // Returns the next part of the text: the characters from *position up to the next character in
+  // `separators`, which may be none. Stores that character in *separator and moves *position behind
+  // it. At the end of the text *separator becomes nil.
   xstring GetToken(int* position, const xstring& separators, xstring* separator) const;
-  // Whether the text matches a pattern. '?' stands for any character, '*' for any number of
-  // characters and "[a-z_]" for one of a set; a character after '\' stands for itself. A character
-  // also matches itself in the pattern, so "PART[1].PRT" matches itself.
+  // Returns true when the text matches a pattern. '?' stands for any character, '*' for any number
+  // of characters and "[a-z_]" for one of a set; a character after '\' stands for itself. In
+  // addition, every character of the pattern matches itself, so "PART[1].PRT" matches itself.
   bool Match(const xstring& pattern) const;
   int Pos(const xstring& part) const;  // -1 when the text doesn't contain `part`
-  // Replaces `count` occurrences of `from` (all when `count` is -1), beginning with occurrence
-  // number `first`. The first occurrence has the number 1.
+  // Replaces occurrences of `from` in the text by `to`: `count` of them, or all when `count` is -1.
+  // Occurrences before number `first` are left as they are; the first one has the number 1.
   void Substitute(const xstring& from, const xstring& to, int first = 1, int count = -1);
   xstring Substring(int start, int end) const;  // see the constructor with `start` and `end`
   xstring ToLower() const;
@@ -134,7 +137,8 @@ class __attribute__((visibility("protected"))) xstring {
 
   static xstring Printf(const char* format, ...);  // see toolkit/runtime/print.h
 
-  // Two strings without text are equal, even when one is nil and the other uninit.
+  // Compares the texts. Two strings without text are equal, even when one is nil and the other
+  // uninit.
   friend bool operator==(const xstring& a, const xstring& b);
   bool operator==(const char* text) const;  // the addresses 1 and 2 stand for nil and uninit
   bool operator==(const char16_t* text) const;

@@ -14,8 +14,8 @@ inline size_t xtextStep(std::string_view text) {
   return size;
 }
 
-// Returns the offset of character number `index`, or the size of the text when it has fewer
-// characters.
+// Returns the position in the array at which character number `index` begins, or the array's size
+// when the text has fewer characters.
 template <class Char>
 size_t xtextOffset(std::basic_string_view<Char> text, int index) {
   size_t offset = 0;
@@ -23,8 +23,8 @@ size_t xtextOffset(std::basic_string_view<Char> text, int index) {
   return offset;
 }
 
-// Returns the characters from `start` up to `end`, or up to the last one when `end` is less than
-// `start`.
+// Returns the characters from number `start` up to, but not including, `end`. Returns all from
+// `start` on when `end` is less than `start`.
 template <class Char>
 std::basic_string_view<Char> xtextPart(std::basic_string_view<Char> text, int start, int end) {
   if (start < 0) return {};

@@ -10,12 +10,12 @@
 #include "foundation/dfu/file.h"
 #include "structure/dvf/journal/journal.h"
 
-// Returns null when the file can't be opened.
+// Opens a shape file for reading. Returns null when that fails.
 inline dfuFile* openShapeFile(const dvfFile* file, const char* path) {
   return dfuFileOpenRead(dvfFileWrittenOutput(file, path).c_str(), nullptr, 0);
 }
 
-// Reads the rest of the stream. False when it can't be read to its end.
+// Reads the rest of the stream into *content. Returns false when it can't be read to its end.
 inline bool readRest(dfuFile* stream, std::string* content) {
   const int64_t size = dfuFileSize(stream) - dfuFileTell(stream);
   content->resize(static_cast<size_t>(std::max<int64_t>(size, 0)));

@@ -8,7 +8,7 @@
 #include <string>
 #include <string_view>
 
-// Returns the little-endian number at an offset.
+// Returns the little-endian number of `count` bytes at the offset `at`.
 inline uint32_t numberAt(std::string_view bytes, size_t at, int count = 4) {
   uint32_t value = 0;
   for (int i = 0; i < count; i++) value |= uint32_t{uint8_t(bytes[at + i])} << (8 * i);
@@ -23,7 +23,7 @@ inline std::string hexOf(std::string_view bytes) {
   return hex;
 }
 
-// Decompresses a gzip member, which must fill the whole text.
+// Decompresses a text that consists of exactly one gzip member.
 inline std::string inflated(std::string_view member) {
   z_stream stream = {};
   inflateInit2(&stream, MAX_WBITS + 16);  // 16: gzip

@@ -20,11 +20,12 @@ struct TestOutput {
   dvfTestFile file;
 };
 
-// Writes the shape to "out/frame" with the extension of its format.
+// A job with a single node, whose shape is written to "out/frame" with the extension of the tested
+// format.
 struct TestShape : TestOutput {
   TestShape() { dvfAssemblySetShapeFileName(node, "frame.\?\?\?"); }
 
-  // Adds a triangle of width 1 and height 2 and returns its face.
+  // Adds a red triangle of width 1 and height 2 to the shape. Returns the face to which it belongs.
   dglFace* addRedTriangle() {
     const float red[3] = {1, 0, 0};
     file->context.appearance = dappFileGetColourAppearance(file->appearances, red);

@@ -6,8 +6,9 @@
 #include "converter/entry/options.h"
 #include "foundation/dpg/error.h"
 
-// Sets the option to "yes" until the end of the scope. Then restores its former value, if the host
-// has told it.
+// The host's option "adapter_mode" makes it lay out some annotations anew. Sets this option to
+// "yes" until the end of the scope. Then restores its former value, unless the host couldn't tell
+// it.
 class dtarnAdapterMode {
  public:
   dtarnAdapterMode() {

@@ -67,8 +67,9 @@ class TagConverter {
     dpgWarning(1, "%s failed for SetDatumTag %d - error %d\n", function, tag_->id, status);
   }
 
-  // Reads what the tag labels, its label and its place. Returns false after it has reported an
-  // error.
+  // A datum tag is an annotation with the letter of a datum, a plane or an axis from which others
+  // are measured. Reads from the host to which datum the tag belongs, the text of its label, and
+  // its position. Returns false after it has reported an error.
   bool readTag() {
     if (int status = ZemSetdatumtagReferenceGet(tag_, &datum_)) {
       warnOfCall("ZemSetdatumtagReferenceGet", status);
@@ -136,8 +137,9 @@ class TagConverter {
       base_ = dmdVector(point);
       hasBase_ = true;
     } else if (item.type == ZEM_ITEM_DIMENSION && (job_->annotationFlags & kDimensions)) {
-      // Adds a mark that names the datum to the dimension's record. The dimension's text doesn't
-      // show it.
+      // The datum tag (the letter of a datum) is attached to a dimension, and becomes a part of the
+      // dimension's text. The type and id of the datum are stored in front of this part. They stand
+      // between control characters and aren't shown.
       std::string& text = dtarnFileGetAnnotationRecord(job_, item.id)->setDatumTagText;
       text.insert(
           0, "\x01" + std::to_string(datum_.type) + "\x02" + std::to_string(datum_.id) + "\x03");
@@ -173,7 +175,8 @@ class TagConverter {
     drawTriangle();
   }
 
-  // Draws the label in its box: beside the end of the leader, or above or below it.
+  // Draws the letter of the datum in its box: beside the end of the leader (the line to the datum),
+  // or above or below it.
   void drawLabel() {
     const std::string text = dtarnTextPropsFormatCodes(
         setup_.text, kCodeBoxOpen + dtarnTextNarrow(label_.data) + kCodeBoxClose);
@@ -196,8 +199,9 @@ class TagConverter {
     dtarnMarkupDrawText(job_, markup_, text, corner, axes[0], axes[1]);
   }
 
-  // Draws the leader, and an equilateral triangle in the annotation plane. Draws neither when two
-  // of their points coincide.
+  // A datum tag shows the letter of a datum, and points at the datum with a triangle at the end of
+  // a line, the leader. Draws the leader and the equilateral triangle in the annotation plane.
+  // Draws neither of them when two of their points coincide.
   void drawTriangle() {
     constexpr double kHalfBase = 0.577350269;  // relative to its height
     const dmdVector side =

@@ -163,7 +163,8 @@ class DimensionConverter {
     }
   }
 
-  // Adds the further references of the dimension's first and second side.
+  // A dimension can measure several items at each of its two ends. The first item of each end has
+  // already been added to the annotation's references; this function adds all others.
   void addFurtherReferences() {
     for (int side = 0; side < 2; side++) {
       dtarnHostArray<ZemAnnotationReference> references;
@@ -204,7 +205,8 @@ class DimensionConverter {
     if (notation_ != DTARN_NOTATION_PLAIN) setProperty("notationType", notation_);
   }
 
-  // Returns the code of the dimension's type in shape files, or 0 when it has none.
+  // Returns the code by which shape files know the dimension's type, such as 1 for a radius, or 0
+  // when the type has no code.
   uint8_t codeOfType() const {
     switch (dimension_.type) {
       case ZEM_DIM_RADIUS:

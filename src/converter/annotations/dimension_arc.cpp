@@ -17,7 +17,8 @@ double dtarnDimensionArc::angleOf(const dmdVector& point) const {
 }
 
 std::vector<dmdVector> dtarnDimensionArc::divide(double from, double to) const {
-  // Keeps the line within a thousandth of the radius from the arc.
+  // Angle between neighbouring points, in radians. It is so small that the straight lines between
+  // them stay within a thousandth of the radius from the arc.
   constexpr double kStep = pi / 60;
   const int count = 1 + static_cast<int>(std::fabs(to - from) / kStep);
   std::vector<dmdVector> points;
@@ -31,7 +32,7 @@ struct Line {
   dmdVector point, direction;
 };
 
-// Returns the last piece of a witness line, which leads to the arc.
+// Returns the last piece of a witness line, the line that leads from the measured edge to the arc.
 Line lastPieceOf(const dtarnDimensionEnd& end) {
   const size_t count = end.path.size();
   if (end.isClipped || count == 0 || end.path.back().type != ZEM_WITNESS_END) {
@@ -41,7 +42,7 @@ Line lastPieceOf(const dtarnDimensionEnd& end) {
   return {before, end.path.back().point - before};
 }
 
-// Returns the part of `direction` that is perpendicular to `axis`, a unit vector.
+// Returns the part of `direction` that is perpendicular to `axis`. `axis` must be a unit vector.
 dmdVector across(const dmdVector& axis, const dmdVector& direction) {
   return direction - dot(axis, direction) * axis;
 }
@@ -51,8 +52,8 @@ dmdVector across(const dmdVector& axis, const dmdVector& direction) {
 std::optional<dtarnDimensionArc> dtarnDimensionFindArc(const dtarnDimensionLocation& location,
                                                        double degrees) {
   constexpr double kParallel = 1e-8;  // sine of the angle up to which lines count as parallel
-  // Distance between the arrows of an angle of 180 degrees, relative to the radius. The arrows lie
-  // a little outside the arc.
+  // For an angle of 180 degrees: the distance between the two arrows, relative to the radius. It is
+  // a little more than 2, because the arrows lie slightly outside the arc.
   constexpr double kStraight = 2.05;
   const Line a = lastPieceOf(location.ends[0]), b = lastPieceOf(location.ends[1]);
   const dmdVector &first = location.ends[0].arrow, &second = location.ends[1].arrow;

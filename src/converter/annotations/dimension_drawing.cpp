@@ -24,7 +24,7 @@
 
 namespace {
 
-// Sizes relative to the height of the model's texts.
+// Lengths, relative to the height of the model's texts.
 constexpr double kMargin = 0.45;          // around the text, both sides together
 constexpr double kWitnessOverrun = 0.67;  // beyond the dimension line
 constexpr double kWitnessGap = 0.402;     // between model and witness line
@@ -33,7 +33,7 @@ constexpr double kOriginRadius = 0.2;     // of the circle where an ordinate dim
 
 constexpr double kLevel = 0.9986;  // cosine above which a line counts as parallel to the text
 
-// A part of a line or an arc.
+// A part of a line or an arc, as distances or angles from its beginning.
 struct Range {
   double start, end;
   bool isEmpty() const { return !(start < end); }
@@ -59,8 +59,8 @@ class Drawing {
     if (!text.starts_with(kCodeBoxOpen)) margin_ = kMargin * unit_;
     const dtarnTextSize size =
         dtarnTextMeasure(dtarnTextPropsFormatCodes(props, text), props.width, props.height);
-    // The middle of the value is at the dimension's point, even when it has two tolerances, one
-    // above the other, beside it.
+    // Finds the middle of the line with the value, because the dimension line meets the text there.
+    // If two tolerances stand one above the other, this line is twice as high.
     const size_t upper = text.find(kCodeUpper);
     const bool isStack =
         upper != std::string::npos && text.find(kCodeLower, upper) != std::string::npos;
@@ -73,7 +73,9 @@ class Drawing {
     }
   }
 
-  // `degrees` is the angle by which the text of an ordinate dimension is turned.
+  // Draws the dimension line with its arrows, and the witness lines, which lead from its ends to
+  // the model. `id` is the dimension's id for messages. `degrees` only matters for an ordinate
+  // dimension, which shows the distance from a common baseline: its text is turned by this angle.
   void drawLines(int32_t id, double degrees) {
     if (location_.hasWitnessLines) {
       const dmdVector direction = drawWitnessLine(0, id);
@@ -88,7 +90,7 @@ class Drawing {
     if (location_.hasArrows) drawDimensionLine();
   }
 
-  // Returns false when the text's point isn't valid.
+  // Draws the text of the dimension. Returns false when the position of the text isn't valid.
   bool drawText() {
     const dtarnTextProps& props = setup_.text;
     dtarnMarkupSetPoint(markup_, location_.text);
@@ -117,7 +119,9 @@ class Drawing {
                              setup_.text.height);
   }
 
-  // Returns the arrowhead at one end. An arrow is doubled where the witness line is missing.
+  // Returns the code of the arrowhead at end `i` (0 or 1) of the dimension line. An ordinary arrow
+  // becomes a double one if there is no witness line, the line that leads from this end to the
+  // model.
   uint8_t headOf(int i) const {
     constexpr int32_t kArrow = 1, kDoubleArrow = 10;
     const int32_t type = end(i).hostArrow;
@@ -125,7 +129,8 @@ class Drawing {
                                    -1);
   }
 
-  // Draws only an arrowhead, where the text leaves no room for a line.
+  // Draws the arrowhead at end `i` (0 or 1) without a line, because the text leaves no room for
+  // one. `towards` is the other end of the dimension line.
   void addHead(int i, const dmdVector& towards) {
     double tip[3], next[3];
     end(i).arrow.store(tip);
@@ -137,8 +142,9 @@ class Drawing {
 
   // ---- Witness lines
 
-  // Draws a witness line and returns the direction of its last piece. Returns zero when there is no
-  // witness line.
+  // Draws the witness line that leads from the model to end `i` (0 or 1) of the dimension line.
+  // Returns the direction of its last piece, or a zero vector when there is no witness line. `id`
+  // is the dimension's id for messages.
   dmdVector drawWitnessLine(int i, int32_t id) {
     const dtarnDimensionEnd& from = end(i);
     const dmdVector none = {0, 0, 0};
@@ -183,8 +189,10 @@ class Drawing {
 
   // ---- Ordinate dimensions
 
-  // Turns the text so that it continues the witness line, and can be read from below or from the
-  // right.
+  // Turns the text of an ordinate dimension, which shows the distance from a common baseline. The
+  // text then continues the witness line, the line from the measured point, which runs in
+  // `direction`. It can be read from below or from the right. After that, turns it by the angle
+  // `degrees`.
   void turnText(const dmdVector& direction, double degrees) {
     constexpr double kUpright = 1e-9;
     const double along = dot(direction, x_), up = dot(direction, y_);
@@ -253,8 +261,9 @@ class Drawing {
     addLine({end(0).arrow, location_.text}, head);
   }
 
-  // Draws a line to the text's elbow and along it, and moves the text to the end of the elbow.
-  // Returns false when the text has no elbow.
+  // If the text has an elbow (a short line beside it), draws a line from `from` to the elbow and
+  // along it, and moves the text to the end of the elbow. The line begins with the arrowhead
+  // `head`, a code of the output. Returns false and draws nothing when the text has no elbow.
   bool addElbow(const dmdVector& from, uint8_t head) {
     if (!location_.elbow) return false;
     const dmdVector bend = location_.text;
@@ -277,8 +286,8 @@ class Drawing {
     drawWithTextBetween();
   }
 
-  // Draws an arrow that points at one end of the dimension from outside. With `goesOn` its line
-  // continues to the other end.
+  // Draws a short line that lies outside the dimension, at its end `i` (0 or 1), with an arrow that
+  // points at this end. If `goesOn` is true, the line continues to the other end.
   void addStub(int i, bool goesOn = false) {
     if (end(i).isErased) return;
     const dmdVector& tip = end(i).arrow;
@@ -288,7 +297,8 @@ class Drawing {
     addLine(line, headOf(i));
   }
 
-  // `near` is the end of the dimension line beyond which the text stands.
+  // Draws a dimension line whose text stands beyond one of its ends. `near` is the index of that
+  // end, 0 or 1.
   void drawWithTextBeside(int near) {
     const bool isOutside = hasArrowsOutside();
     if (isOutside) {
@@ -346,8 +356,8 @@ class Drawing {
     return {top - height_, top};
   }
 
-  // Returns the part of a line that the text covers, as distances from `from`. `direction` is a
-  // unit vector.
+  // Returns the part of a line that the text covers, as distances from `from`. The line begins at
+  // `from` and runs in `direction`, a unit vector.
   Range coveredBy(const dmdVector& from, const dmdVector& direction) const {
     constexpr double kFar = std::numeric_limits<double>::max();
     Range covered = {-kFar, kFar};
@@ -371,7 +381,8 @@ class Drawing {
     return std::fabs(along) < width_ / 2 && up > blockUp().start && up < blockUp().end;
   }
 
-  // Returns the part of an arc that the text covers, as angles on both sides of the text's angle.
+  // Returns the part of an arc that the text covers, as a range of angles. `textAngle` is the angle
+  // at which the middle of the text stands.
   Range coveredBy(const dtarnDimensionArc& arc, double textAngle) const {
     constexpr double kFineness = 0.05;  // of the text height: an invisible step
     constexpr double kLeast = 1e-4;     // smallest step, in radians
@@ -392,8 +403,8 @@ class Drawing {
               uint8_t endHead = 0) {
     if (!(from < to)) return;
     std::vector<dmdVector> line = arc.divide(from, to);
-    // An arrowhead has the direction of the first piece of the line, so this piece must be at least
-    // as long.
+    // An arrowhead takes its direction from the piece of the line at its end. Points are removed
+    // until this piece is as long as the head.
     const double headLength = setup_.text.height * job_->model->arrowLengthRatio;
     while (startHead && line.size() > 2 && length(line[1] - line[0]) < headLength) {
       line.erase(line.begin() + 1);

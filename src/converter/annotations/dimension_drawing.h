@@ -20,11 +20,11 @@ struct dtarnDimension {
   dtarnDimensionLocation location;
 };
 
-// Draws a dimension on its annotation plane. Returns false after it has reported that the plane or
-// the place of the text isn't valid.
+// Draws a dimension in its annotation plane. Returns false after it has reported that the plane or
+// the position of the text isn't valid.
 bool dtarnDimensionDraw(dtarnFile* job, dvfMarkup* markup, const dtarnAnnotationRecord& record,
                         const dtarnDimension& dimension, const dtarnAnnotationSetup& setup,
                         const ZemAnnotationPlane& plane);
 
-// Draws a dimension that faces the viewer.
+// Draws a dimension without a plane. Viewers always turn its text towards the user.
 void dtarnDimensionDrawFloating(dvfMarkup* markup, const dtarnDimension& dimension);

@@ -1,4 +1,5 @@
-// Dimensions that face the viewer: a text whose leaders outline the dimension.
+// Draws dimensions without a plane, whose text always faces the user. Leaders show what is
+// measured.
 #include <initializer_list>
 #include <vector>
 
@@ -30,7 +31,8 @@ void addArc(dvfMarkup* markup, const dtarnDimensionArc& arc, const dmdVector& te
   }
 }
 
-// Draws the line between the arrows, and another one from there to a text beside them.
+// Draws the dimension line from one arrow to the other. If the text stands beyond one of them, adds
+// a line without arrows from there to the text.
 void addLine(dvfMarkup* markup, const dmdVector& first, const dmdVector& second,
              const dmdVector& text) {
   const dmdVector line = second - first;

@@ -12,12 +12,13 @@
 
 namespace {
 
-// Converts points of the host to the coordinates of the converted model.
+// Converts points from the host's coordinates to those of the converted model.
 class Placement {
  public:
   explicit Placement(const dtarnFile* job) : model_(job->model) {
     if (model_->defaultView || model_->path.count < 1) return;
-    // Without a default view, the host's points are in the coordinates of the top assembly.
+    // If the model has no default view, the host gives points in the coordinates of the top
+    // assembly. This matrix converts them to those of the model.
     if (ZemAsmcomppathTrfGet(&model_->path, 0, fromTop_) == 0) {
       isInTop_ = true;
     } else {
@@ -44,7 +45,8 @@ class Reader {
          dtarnDimensionLocation* location)
       : dimension_(dimension), handle_(handle), location_(location), place_(job) {}
 
-  // Returns false when the host doesn't give the place of the text.
+  // Reads where the host draws the text, the arrows, and the witness lines, which lead from the
+  // model to the arrows. Returns false when the host doesn't give the position of the text.
   bool read() {
     double point[3] = {}, length = 0;
     int hasElbow = 0;
@@ -89,8 +91,9 @@ class Reader {
     }
   }
 
-  // Some standards draw a dimension line for ordinate dimensions, too, but not for the baseline
-  // itself.
+  // Reads whether an ordinate dimension, which shows the distance from a common baseline, has a
+  // dimension line with arrows. In the drawing standard ANSI, none has one. In the others all have
+  // one except `baseline`, the dimension from which the others are measured.
   void readStandard(const ZemModelitem& baseline) {
     int standard = 0;
     if (int status = ZemDimensionOrdinatestandardGet(dimension_, &standard)) {

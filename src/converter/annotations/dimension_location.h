@@ -10,7 +10,8 @@
 
 struct dtarnFile;
 
-// One end of a dimension.
+// One of the two ends of a dimension: its arrow, and its witness line, which leads from the
+// measured point on the model to the arrow.
 struct dtarnDimensionEnd {
   struct PathPoint {
     dmdVector point;
@@ -23,7 +24,8 @@ struct dtarnDimensionEnd {
   bool isErased = false;          // the witness line isn't drawn
   bool isClipped = false;         // the whole witness line is cut away
   std::vector<PathPoint> path;    // of the witness line; empty for a straight one
-  // End of a line that leads from the first point of `path` out of the plane.
+  // If the measured point lies outside the annotation plane, this is the point; otherwise there is
+  // no value. A line then connects the point with the first point of `path`, the witness line.
   std::optional<dmdVector> depth;
 
   bool hasWitnessLine() const { return !isErased && !isClipped; }
@@ -39,6 +41,6 @@ struct dtarnDimensionLocation {
   int32_t arrowState = 0;        // ZEM_ARROWS_...
 };
 
-// Reads the location from the host. Returns false after it has reported an error.
+// Reads from the host where it draws a dimension. Returns false after it has reported an error.
 bool dtarnDimensionGetLocation(const dtarnFile* job, const ZemModelitem* dimension,
                                dtarnDimensionLocation* location);

@@ -100,7 +100,8 @@ ParameterReference dtarnDimensionParseParamRef(const std::string& reference) {
   return result;
 }
 
-// Finds the item that has the parameter. Returns false after it has reported an error.
+// Finds the model or the feature that has the parameter to which a text refers. Returns false after
+// it has reported an error.
 bool findOwner(const dtarnFile* job, const ParameterReference& reference, ZemModelitem* owner) {
   ZemMdl model = job->model->model;
   if (reference.modelId > 0) {

@@ -30,7 +30,8 @@ namespace {
 
 // ---- The language
 
-// Removes "{0:" from the beginning of the text. Returns false when it isn't there.
+// A text of the host consists of groups such as "{0:...}". Removes the beginning of a group, such
+// as "{0:", from the text. Returns false and changes nothing when the text doesn't begin with one.
 bool enterGroup(std::string_view* text) {
   if (!text->starts_with('{')) return false;
   const size_t colon = text->find_first_not_of("0123456789", 1);
@@ -39,8 +40,10 @@ bool enterGroup(std::string_view* text) {
   return true;
 }
 
-// Removes "&name}" from the beginning of the text and returns the name. Returns "" when it isn't
-// there.
+// The text of a dimension can contain the value of a parameter or of another dimension. In its
+// place stands a reference with the name of the parameter or the other dimension: "&name}". Removes
+// a reference from the beginning of the text and returns the name. Returns "" when the text doesn't
+// begin with one.
 std::string_view takeReference(std::string_view* text) {
   const size_t end = text->find('}');
   if (!text->starts_with('&') || end == std::string_view::npos || end == 1) return "";
@@ -49,8 +52,9 @@ std::string_view takeReference(std::string_view* text) {
   return name;
 }
 
-// Whether the dimension's value, or a code in place of it, is in the group in which `text` begins,
-// or in the next one.
+// A text of the host consists of groups such as "{0:...}". Returns whether the current group or the
+// next one contains the dimension's value, or a code that replaces the value. `text` begins inside
+// the current group and ends with the line.
 bool dtarnDimensionLineValueInGroup(std::string_view text) {
   for (int group = 0; group < 2; group++) {
     if (takeReference(&text).empty()) {
@@ -84,7 +88,8 @@ class LineWriter {
     if (ZemDimensionSuffixGet(dimension, suffix) == 0) hasSuffix_ = suffix[0] != 0;
   }
 
-  // Converts a line and appends it to `text`. Returns false after it has reported an error.
+  // Converts one line of the dimension's text and appends it to `text`. Returns false after it has
+  // reported an error.
   bool write(std::string_view line) {
     monitorDimension("Dimension text: %s\n", std::string(line).c_str());
     rest_ = line;
@@ -136,7 +141,8 @@ class LineWriter {
     return true;
   }
 
-  // Converts the rest of a group, up to its end or the end of the line.
+  // The host's text of a dimension consists of groups, "{0:...}". Converts the content of a group,
+  // up to its closing brace or the end of the line. Returns false after it has reported an error.
   bool writeGroup() {
     if (isBasic_) beginGroupOfBasic();
     if (writeReference()) return true;
@@ -217,7 +223,8 @@ class LineWriter {
     script_ = Script::NONE;
   }
 
-  // Writes the value. When the host doesn't give it, the other texts are still written.
+  // Writes the dimension's value with its tolerance. If the host doesn't give the value, it is left
+  // out, but the rest of the text is still written.
   void writeValue() {
     const std::string shown = dtarnDimensionValueText(dimension_, value_);
     hasValue = true;
@@ -244,7 +251,11 @@ class LineWriter {
 
   // ---- The box of a basic dimension
 
-  // The box contains the prefix, the value and the suffix, which may be in groups of their own.
+  // A basic dimension, one with an exact value, has a box around its prefix, its value and its
+  // suffix. Each of the three may be in a group "{0:...}" of the host's text. So the box can begin
+  // one or two groups before the value, and end one group after it. These constants tell how far
+  // the opening or the closing of the box has got. BEFORE_GROUP becomes NEXT_GROUP when another
+  // group begins.
   enum BoxState { NOT_YET, BEFORE_GROUP, NEXT_GROUP, DONE };
 
   void beginGroupOfBasic() {
@@ -272,8 +283,8 @@ class LineWriter {
     closing_ = DONE;
   }
 
-  // Opens or closes the box around the value. Texts can contain codes for the same box, which then
-  // have no effect.
+  // Writes the code that opens or closes the box around the value. Does nothing if the box is
+  // already open or closed, because the host's text can contain codes of its own for this box.
   void setBox(bool isOpen) {
     if (isBoxOpen_ == isOpen) return;
     isBoxOpen_ = isOpen;
@@ -284,7 +295,7 @@ class LineWriter {
   const ZemModelitem* const dimension_;
   const dtarnDimensionValue& value_;
   const bool isBasic_;
-  // prefix_ and hasSuffix_ are only set for a basic dimension.
+  // `prefix_` and `hasSuffix_` are only set for a basic dimension, one whose value stands in a box.
   std::string prefix_;
   bool hasSuffix_ = false;
 
@@ -326,7 +337,8 @@ void addLabels(dtarnFile* job, const dtarnAnnotationRecord& record, dtarnDimensi
     }
     text->text.insert(std::min(place, text->text.size()), "\n" + record.datumLabelText);
   }
-  // When the tag's text begins with character 1, its first line only names the datum and isn't
+  // Datum tags, the letters of datums, can be attached to the dimension. This is the text that they
+  // have added to it. If it begins with character 1, its first line only names the datum and isn't
   // shown.
   const std::string& tag = record.setDatumTagText;
   if (!tag.starts_with('\x01')) {

@@ -11,7 +11,8 @@ struct dtarnAnnotationRecord;
 struct dtarnDimensionValue;
 struct dtarnFile;
 
-// How a dimension is marked. These codes are written to shape files.
+// Whether a dimension is an ordinary one, an exact value (basic), or one that must be inspected.
+// These codes are written to shape files.
 enum dtarnNotation : uint8_t {
   DTARN_NOTATION_PLAIN = 0,
   DTARN_NOTATION_BASIC = 1,  // an exact value, in a box
@@ -24,8 +25,8 @@ struct dtarnDimensionText {
   int valueLine = 0;  // the line that contains the value, from 0
 };
 
-// Makes the text of a dimension. Returns false after it has reported that the text can't be
-// understood, or lacks a value that it should have.
+// Writes the text of a dimension into `text`: its value and all that stands around it. Returns
+// false after it has reported that the host's text can't be understood, or that a value is missing.
 bool dtarnDimensionGetLines(dtarnFile* job, const dtarnAnnotationRecord& record,
                             const dtarnDimensionValue& value, dtarnNotation notation,
                             dtarnDimensionText* text);

@@ -27,7 +27,7 @@ namespace {
 // over to minutes and degrees.
 class NumberForm {
  public:
-  // `denominator` is that of a fraction, or 0 for decimals.
+  // `denominator` is 8 for a number that is written in eighths, and 0 for decimals.
   NumberForm(bool isMetric, int32_t angleUnit, int decimals, int denominator)
       : isMetric_(isMetric), angleUnit_(angleUnit), denominator_(denominator) {
     constexpr int kMostDecimals = 9;
@@ -39,8 +39,9 @@ class NumberForm {
     for (int i = 0; i < decimals_; i++) stepsOfUnit_ *= 10;
   }
 
-  // Rounds halves away from zero. The factor corrects numbers like 1.005, which a double stores as
-  // slightly less.
+  // Returns the number as a count of smallest steps, such as 1234 for 12.34 in hundredths. Halves
+  // are rounded away from zero. A double stores a number like 1.005 as slightly less, so each
+  // number is enlarged a little before it is rounded.
   int64_t count(double number) const {
     return std::llround(number * scale() * (1 + 4 * DBL_EPSILON));
   }
@@ -49,7 +50,8 @@ class NumberForm {
     return std::fabs(number) * scale() < kLargest;
   }
 
-  // Returns the number of decimals up to the last one that isn't 0.
+  // Returns how many decimals a number needs without zeros at the end. `steps` is the number as a
+  // count of the smallest steps. For example, 1250 hundredths are 12.50, which needs one decimal.
   int countDecimals(int64_t steps) const {
     int count = decimals_;
     while (count > 0 && steps % 10 == 0) {
@@ -59,7 +61,8 @@ class NumberForm {
     return count;
   }
 
-  // Writes the number without its sign, with at least `leastDecimals` decimals.
+  // Returns the text of a number without its sign, with at least `leastDecimals` decimals. `steps`
+  // is the number as a count of the smallest steps, such as 1234 for 12.34 in hundredths.
   std::string write(int64_t steps, int leastDecimals = 0) const {
     const int64_t size = std::abs(steps), units = size / stepsOfUnit_, rest = size % stepsOfUnit_;
     switch (angleUnit_) {
@@ -233,8 +236,9 @@ class ValueWriter {
     return kCodeUpper + upper + kCodeLower + lower + kCodeScriptEnd;
   }
 
-  // Returns the number of decimals for two numbers that stand one above the other: as many as the
-  // longer one needs.
+  // Returns the number of decimals for two tolerances that stand one above the other: as many as
+  // the longer one needs. Both are given as counts of the smallest steps, such as 25 for 0.25 in
+  // hundredths.
   int sharedDecimals(int64_t a, int64_t b) const {
     return std::max(part_.countDecimals(a), part_.countDecimals(b));
   }

@@ -8,7 +8,8 @@
 
 struct dtarnFile;
 
-// The smallest unit in which an angle is written.
+// How exactly an angle is written: in degrees only, in degrees and minutes, or in degrees, minutes
+// and seconds.
 enum dtarnAngleUnit : int32_t {
   DTARN_ANGLE_NONE = 0,  // for lengths
   DTARN_ANGLE_DEGREES = 1,
@@ -20,8 +21,8 @@ struct dtarnDimensionValue {
   double number;          // in model units or degrees
   int32_t angleUnit;      // DTARN_ANGLE_...
   int32_t toleranceType;  // ZEM_TOLERANCE_...
-  // Numbers are written without zeros at the end. Otherwise they keep these, but have no zero
-  // before the decimal point.
+  // If true, numbers are written without zeros at the end, such as 0.5. If false, they keep these
+  // zeros but have no zero before the decimal point, such as .50.
   bool isMetric;
 };
 
@@ -34,10 +35,10 @@ std::string dtarnDimensionValueText(const ZemModelitem* dimension,
 // tolerance isn't shown, or when the host can't tell whether it is.
 int32_t dtarnDimensionGetToleranceType(const ZemModelitem* dimension);
 
-// Writes a number for a text, such as "12.5", with `decimals` decimals. Without `keepsZeros`, zeros
-// at the end are left out.
+// Returns a number as text with this number of decimals, such as "12.50". Without `keepsZeros`,
+// zeros at the end are left out, as in "12.5".
 std::string dtarnNumberText(double number, int decimals, bool keepsZeros);
 
-// Returns the unit for angles that have none of their own, from the recipe or else from the host's
-// options.
+// Returns the unit (DTARN_ANGLE_...) in which angles are written if the dimension itself has none.
+// It comes from the recipe, the settings of the conversion, or else from the host's options.
 int32_t dtarnFileGetAngleUnit(dtarnFile* job);

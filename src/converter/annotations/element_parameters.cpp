@@ -17,7 +17,8 @@ namespace {
 
 constexpr int32_t kParameterError = 56340;
 
-// Returns the value with its unit, such as "2.500000 (mm)". Returns "" for a value without a unit.
+// Returns the value of a parameter with its unit, such as "2.500000 (mm)". Returns "" if the
+// parameter has no unit or the host fails. The caller then stores the value as a number.
 std::string textWithUnit(const ZemParameter* parameter, const char* name) {
   ZemParamvalue value = {};
   ZemUnit unit = nullptr;
@@ -31,7 +32,8 @@ std::string textWithUnit(const ZemParameter* parameter, const char* name) {
   return dtarnNumberToString(number) + " (" + dtarnTextNarrow(unitName) + ")";
 }
 
-// Returns null for a type without a value.
+// Converts a parameter's value to a property of the output. Returns null if values of this type
+// can't be converted.
 dpgValue* createValue(const ZemParamvalue& value) {
   switch (value.type) {
     case ZEM_PARAM_DOUBLE:
@@ -48,7 +50,8 @@ dpgValue* createValue(const ZemParamvalue& value) {
   }
 }
 
-// Adds a parameter to the properties of the markup. Returns 0 to continue the visit.
+// Adds a parameter to the properties of the annotation `markup`. Returns 0 on success, and another
+// value after it has reported an error.
 int addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
   const std::string name = dtarnTextNarrow(parameter->name);
   ZemParamvalue value = {};

@@ -1,4 +1,4 @@
-// Parameters of annotation elements, as properties of their markups.
+// Copies the parameters of annotation elements into the properties of the converted annotations.
 #pragma once
 
 #include "host/interface/zem.h"

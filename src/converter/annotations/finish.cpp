@@ -26,7 +26,7 @@
 
 namespace {
 
-// Returns the value without zeros at the end, such as "3.2".
+// Returns a number as text without zeros at the end, such as "3.2".
 std::string shown(double value) {
   std::string text = dtarnNumberToString(value);
   if (text.find('e') != std::string::npos) return text;
@@ -88,8 +88,9 @@ class FinishConverter {
     return DVF_MARKUP_SURFACE_FINISH;
   }
 
-  // Gives the symbol that shows the finish. Returns false when only the value of the finish can be
-  // shown. There may already be a floating markup for it then.
+  // Finds the symbol with which the host shows the surface finish, and stores it in `symbol`.
+  // Returns false when there is none that can be drawn, so only the value of the finish is shown.
+  // Even then `markup_`, the converted annotation, may have been created.
   bool hasSymbol(ZemModelitem* symbol) {
     ZemAnnotationPlane plane = {};
     if (!data_ || ZemDtlsyminstdataPlaneGet(data_, &plane) != 0 || plane.id < 0) return false;
@@ -140,7 +141,8 @@ class FinishConverter {
     return true;
   }
 
-  // Reads the point at which the symbol stands.
+  // A surface finish is an annotation that tells how smooth a face must be. Reads the point at
+  // which its symbol stands. Returns false when the host can't tell it.
   bool readAttachment(double point[3]) {
     if (!data_) return false;
     dtarnOwnedAttachment attachment;
@@ -156,7 +158,8 @@ class FinishConverter {
     return !selection || dtarnSelectionGetModelPoint(job_, selection, point);
   }
 
-  // Finds the point in the middle of the face's parameter range.
+  // Finds a point on the face, in the middle of its parameter range. Returns false when the face is
+  // inactive or the host fails.
   bool findPointOn(const ZemModelitem& face, double point[3]) {
     int isInactive = 0;
     if (ZemGeomitemIsInactive(&face, &isInactive) == 0 && isInactive) return false;

@@ -33,7 +33,7 @@
 
 namespace {
 
-// A text beside the frame.
+// A text beside the frame of a tolerance, and its position: the lower left end of its first line.
 struct SideText {
   std::string text;  // "" for none
   dmdVector position = {0, 0, 0};
@@ -84,8 +84,10 @@ class GtolConverter {
     dpgWarning(1, "%s failed for gtol %d (error %d)\n", function, gtol_->id, status);
   }
 
-  // Whether the label of a datum without a tag shows the tolerance's frame. Such labels are made
-  // before combined states are converted, so the tolerance must not be deferred.
+  // Returns whether the tolerance is attached to a datum that has no datum tag, an annotation with
+  // its letter. The label of such a datum shows the tolerance. All labels are made before the saved
+  // views (combined states) are converted, so this tolerance can't be converted later with such a
+  // view.
   static bool isForLabel(const dtarnGtolAttachment& attachment) {
     ZemModelitem datum = {};
     return attachment.type == ZEM_GTOL_ON_DATUM &&
@@ -177,8 +179,8 @@ class GtolConverter {
     return isDrawn || writePlanar();
   }
 
-  // Adds the text to the record of the dimension on which the tolerance hangs, so the dimension
-  // leaves room for it.
+  // If the tolerance is attached to a dimension, stores its text with the data of that dimension.
+  // The dimension is drawn later and leaves room for this text.
   void giveToDimension() {
     const ZemModelitem& carrier = place_.carrier;
     if (!dtarnGtolHangsOn(attachType_) || text_.frame.empty() ||
@@ -213,8 +215,8 @@ class GtolConverter {
     hasElbow_ = true;
   }
 
-  // Adds the leaders. Without `isWhole` their lines exist already, and only references to what they
-  // point at are added.
+  // Adds the leaders of the tolerance, and references to the items at which they point. Without
+  // `isWhole` only the references are added, because the host has drawn the lines.
   void addLeaders(bool isWhole) {
     for (int i = 0; i < place_.leaders.count; i++) {
       dtarnLeader leader = {{}, hasElbow_, nullptr, 0};
@@ -246,9 +248,11 @@ class GtolConverter {
     return true;
   }
 
-  // The radius relative to the text height, and the outer radius relative to the inner one.
+  // Draws a circle at the end of the leaders, the lines to the model, if the tolerance applies all
+  // around the profile. If it applies all over the part, draws two circles.
   void addCircles() {
-    // Relative to the text height, and to the inner circle.
+    // Radius of the inner circle relative to the text height, and of the outer circle relative to
+    // the inner one.
     constexpr double kRadius = 0.3, kOuter = 1.5;
     const bool isAllOver = readFlag(ZemGtolAllOverGet, "ZemGtoldataAlloverGet");
     if (!readFlag(ZemGtolAllAroundGet, "ZemGtoldataAllAroundGet") && !isAllOver) return;
@@ -292,8 +296,8 @@ class GtolConverter {
     const SideText right =
         readSide(ZemGtolRightTextAndPositionGet, "ZemGtolRightTextAndPositionGet");
     const bool hasFirst = !(isFlipped_ ? right : left).text.empty();
-    // Our letters can be narrower than the host's, so the frame can be shorter by slack_. These
-    // shifts decide at which end the gap appears.
+    // Our letters can be narrower than the host's, so our frame can be shorter by `slack_` than the
+    // host's. These shifts decide on which side of the frame the gap appears.
     const dmdVector slack = slack_ * along_;
     const dmdVector none = {0, 0, 0};
     const dmdVector towardsFrame = hasFirst ? none : isFlipped_ ? slack : -1 * slack;
@@ -312,8 +316,9 @@ class GtolConverter {
     return true;
   }
 
-  // Reads where the frame begins and how much wider the host draws it. Returns false, after a
-  // report, when no place is known.
+  // The frame is the boxes that show the tolerance. Reads where it begins, and how much wider the
+  // host draws it than we do (`slack_`). Returns false after a warning when the tolerance has no
+  // known position.
   bool readEnvelope(dmdVector* start) {
     double ends[2][3];
     if (int status = ZemGtolLineEnvelopeGet(gtol_, 0, ends[0], ends[1])) {
@@ -340,7 +345,7 @@ class GtolConverter {
     return dtarnTextMeasure(text, setup_.text.width, setup_.text.height).width;
   }
 
-  // `corner` is the top left corner of the text.
+  // Draws a text in the annotation plane. `corner` is its top left corner.
   dotText* draw(const std::string& text, const dmdVector& corner) {
     double point[3], axes[2][3];
     corner.store(point);
@@ -353,7 +358,8 @@ class GtolConverter {
 
   using Get = int (*)(const ZemModelitem*, char16_t**, double*);
 
-  // Reads a text and its position, which is the lower left end of its first line.
+  // Reads a text beside the frame, the boxes that show the tolerance, and the position of this
+  // text. `get` is the host's function for this side, and `name` is its name for messages.
   SideText readSide(Get get, const char* name) {
     dtarnOwnedText wide;
     double point[3] = {};
@@ -366,7 +372,7 @@ class GtolConverter {
     return {dtarnGtolConvertText(job_, wide.data), dmdVector(point)};
   }
 
-  // Returns how much narrower the first line is than the widest line.
+  // Returns how much narrower the first line of a text is than its widest line.
   double indentOf(const std::string& text) const {
     const size_t end = text.find(kCodeNewLine);
     return end == std::string::npos ? 0 : widthOf(text) - widthOf(text.substr(0, end));
@@ -382,7 +388,8 @@ class GtolConverter {
     draw(text, corner);
   }
 
-  // Draws the text above or below the frame, unless it belongs to the frame in a box.
+  // Draws the text above or below the frame, the boxes that show the tolerance. Does nothing if
+  // this text stands in a box itself, because it is then a part of the frame.
   void drawTextAt(ZemGtolSide where) {
     if (dtarnGtolTextIsBoxed(gtol_, where)) return;
     const bool isTop = where == ZEM_GTOL_TOP;

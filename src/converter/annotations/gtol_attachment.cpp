@@ -19,7 +19,8 @@ bool isOnAnnotation(int type) {
   return type == ZEM_GTOL_ON_ANNOTATION || type == ZEM_GTOL_ON_ANNOTATION_2;
 }
 
-// The name of the caller in monitor lines of dtarnAnnotationUsesSection.
+// The next functions only help dtarnAnnotationUsesXsecReference. So if the host fails in one of
+// them, the log names that function as the caller.
 constexpr char kSectionCaller[] = "dtarnAnnotationUsesXsecReference";
 
 bool tagUsesSection(const ZemModelitem* tag) {
@@ -49,7 +50,8 @@ bool leadersUseSection(ZemGtolAttachment attachment) {
   });
 }
 
-// Tolerances can hang on one another. In a damaged model they may even form a circle.
+// A tolerance can be attached to another tolerance, and that one to a third. The search ends after
+// this number of tolerances, because in a damaged model they can form a circle.
 constexpr int kMaxDepth = 50;
 
 bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
@@ -65,7 +67,8 @@ bool toleranceUsesSection(const ZemModelitem* gtol, int depth) {
           toleranceUsesSection(&annotation, depth + 1));
 }
 
-// Returns the item on which a tolerance hangs. Its id is -1 when the host can't tell.
+// Returns the datum or the annotation to which a tolerance is attached. Its id is -1 when the host
+// can't tell.
 ZemModelitem carrierOf(const dtarnGtolAttachment& attachment) {
   ZemModelitem carrier = {};
   const auto get =
@@ -79,7 +82,8 @@ ZemModelitem carrierOf(const dtarnGtolAttachment& attachment) {
 int findPlace(const dtarnFile* job, const ZemModelitem* gtol, const dtarnGtolAttachment& attachment,
               dtarnGtolPlace* place, int depth);
 
-// Finds the plane of a note. For a note without a plane, sets its id to -1 and returns success.
+// Finds the plane of a note. Returns 0 or the host's status. If the note has no plane, returns 0
+// and sets the id of `plane` to -1.
 int findPlaneOfNote(const ZemModelitem* note, ZemAnnotationPlane* plane) {
   dtarnOwnedPlacement placement;
   if (ZemNotePlacementGet(note, &placement.data) != 0) {
@@ -90,7 +94,10 @@ int findPlaneOfNote(const ZemModelitem* note, ZemAnnotationPlane* plane) {
   return 0;
 }
 
-// Finds the plane, and if known the point, of the annotation on which a tolerance hangs.
+// Finds the plane of an annotation to which a tolerance is attached and, if it is known, the point
+// at which the annotation stands. Stores them in `place`. Returns 0 or the host's status. The
+// annotation can be attached to another one, so the function calls itself; `depth` counts these
+// calls.
 int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annotation,
                                  dtarnGtolPlace* place, int depth) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
@@ -123,8 +130,8 @@ int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annot
   }
 }
 
-// Finds the point of a tolerance that keeps its distance from an item. Such a tolerance has no
-// plane.
+// Finds the point of a tolerance that is placed at a fixed distance from an item, and stores the
+// point and the item in `place`. Such a tolerance has no plane. Returns 0 or the host's status.
 int findOffsetPoint(const dtarnFile* job, ZemGtolAttachment handle, dtarnGtolPlace* place) {
   ZemSelection selection = nullptr;
   double offset[3] = {};

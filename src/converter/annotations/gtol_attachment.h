@@ -1,4 +1,5 @@
-// How geometric tolerances and datum tags are attached to the model and to other annotations.
+// Finds out what geometric tolerances and datum tags are attached to: items of the model, or other
+// annotations.
 #pragma once
 
 #include <cstdint>
@@ -16,35 +17,38 @@ struct dtarnGtolAttachment {
   int status = 0;  // the host's status when `type` is -1
 };
 
-// The place of a tolerance, which follows from its attachment.
+// The position of a tolerance. It follows from the item to which the tolerance is attached.
 struct dtarnGtolPlace {
   ZemAnnotationPlane plane = {ZEM_ITEM_ANNOTATION_PLANE, -1, nullptr};  // id -1: none
   bool hasPoint = false;
   double point[3] = {};  // where the tolerance's leaders end
-  // The item on which the tolerance hangs, or from which it keeps its distance. The id is -1 for
-  // none.
+  // The item to which the tolerance is attached, or from which it has a fixed distance. The id is
+  // -1 for none.
   ZemModelitem carrier = {-1, -1, nullptr};
   dtarnHostArray<ZemGtolLeader> leaders;  // with its count
 };
 
-// Finds the place of a tolerance. Returns false after it has reported an error.
+// Finds out where a tolerance stands. Returns false after it has reported an error.
 bool dtarnGtolFindPlace(const dtarnFile* job, const ZemModelitem* gtol,
                         const dtarnGtolAttachment& attachment, dtarnGtolPlace* place);
 
-// Whether the type of an attachment (ZEM_GTOL_...) means that the tolerance hangs on a datum or an
-// annotation.
+// Returns whether a tolerance with this type of attachment (ZEM_GTOL_...) is attached to a datum or
+// to another annotation.
 bool dtarnGtolHangsOn(int attachmentType);
 
-// Notes in the annotation on which a tolerance hangs that the tolerance belongs to it. Viewers use
-// that. Does nothing unless both are in the model's node.
+// If the tolerance is attached to another annotation, lists it in the attributes of that annotation
+// as its child, for viewers. Does nothing unless both annotations have already been added to the
+// output.
 void dtarnGtolAssociate(const dtarnFile* job, const ZemModelitem* gtol);
 
-// Returns false for a tolerance that hangs on a dimension which isn't among the items.
+// Decides whether a state shows a tolerance. `items` are the `count` annotations that are listed
+// with the state. Returns false if the tolerance is attached to a dimension that isn't among them,
+// because the dimension is then hidden. Returns true in all other cases.
 bool dtarnGtolAttachIsListed(const ZemModelitem* gtol, const ZemModelitem* items, int32_t count);
 
-// Whether another annotation, on which the given one hangs or at which it points, refers to a cross
-// section. Only examines tolerances and datum tags, which `markupType` tells, and returns false for
-// others.
+// Returns whether an annotation refers to a cross section through another annotation, one to which
+// it is attached or at which it points. `markupType` is the annotation's kind (DVF_MARKUP_...). The
+// result is false for all kinds except geometric tolerances and datum tags.
 bool dtarnAnnotationUsesXsecReference(const ZemModelitem* annotation, uint32_t markupType);
 
 enum dtarnGtolFlag : uint32_t {

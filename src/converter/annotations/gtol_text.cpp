@@ -14,8 +14,8 @@
 
 namespace {
 
-// The characteristics in the order of their codes in the output, with their symbols in annotation
-// texts.
+// Geometric characteristics, such as flatness, in the order of their codes in the output. `symbol`
+// is the character that shows the characteristic in an annotation's text.
 constexpr struct {
   int type;
   char symbol;
@@ -84,8 +84,9 @@ class GtolWriter {
   }
 
  private:
-  // Returns the text above or below in its box. Returns "" when there is none, or when it doesn't
-  // belong to the frame.
+  // Returns the text above or below the frame, the boxes that show the tolerance, in a box of its
+  // own. `side` chooses one of the two. Returns "" when there is no such text, or when it isn't a
+  // part of the frame.
   std::string boxedText(int side) const {
     if (!dtarnGtolTextIsBoxed(gtol_, side)) return "";
     dtarnOwnedText text;
@@ -116,15 +117,17 @@ class GtolWriter {
       if (row > 0) text_ += std::string(kCodeNewLine) + kCodeBoxOpen;
       text_ += dtarnGtolConvertText(job_, values.at(row));
       writeDatums(datums, row);
-      // The indicators follow the first row and close its box themselves.
+      // Closes the box of the row. After the first row, writeIndicators has already done that if
+      // the tolerance has indicators (small boxes behind that row).
       if (row > 0 || !writeIndicators()) text_ += kCodeBoxClose;
     }
     if (hasRows) text_ += kCodeRowsClose;
     if (values.count == 0) text_ += kCodeBoxClose;
   }
 
-  // Writes the symbol of the characteristic. A single row has it in its own box; several rows have
-  // it in a box beside them, at half their height.
+  // The frame of a tolerance consists of rows of boxes. Writes the symbol of the characteristic,
+  // such as flatness. If there is a single row, the symbol is in the box of that row. Several rows
+  // share one symbol, which has a box of its own beside them, at half their height.
   void writeSymbol(int type, int rowCount) {
     const auto* found = std::find_if(std::begin(kCharacteristics), std::end(kCharacteristics),
                                      [type](const auto& known) { return known.type == type; });
@@ -135,7 +138,8 @@ class GtolWriter {
       return;
     }
     if (!isKnown) return;
-    // The box needs half a line above and below the symbol for each row but the first.
+    // The box of the symbol must be as high as all rows together. So for each row but the first,
+    // half a line is added above the symbol and half a line below it.
     const int halves = rowCount - 1;
     const std::string number =
         halves == 1 ? ".5" : (std::to_string(halves / 2) + (halves % 2 ? ".5" : ".0"));
@@ -144,8 +148,10 @@ class GtolWriter {
              kCodeBoxClose;
   }
 
-  // Writes the datums of a row. A datum keeps its column when the datums before it are missing. In
-  // the first two columns a null text leaves an empty compartment, an empty text leaves none.
+  // The frame of a tolerance consists of rows of boxes. Writes the datums in one of these rows,
+  // which has up to three columns for them. If datums before the last one are missing, their boxes
+  // stay empty, so that each datum keeps its column. A null text in the first two columns also
+  // leaves an empty box, but an empty text leaves none.
   void writeDatums(const Texts (&datums)[3], int row) {
     int bars = 0;
     for (int column = 0; column < 3; column++) {
@@ -158,7 +164,8 @@ class GtolWriter {
     }
   }
 
-  // Writes the indicators, which are boxes behind the first row. Returns false when there are none.
+  // Writes the indicators of the tolerance, which are small boxes behind the first row of the
+  // frame. Returns false when there are none.
   bool writeIndicators() {
     dtarnHostArray<int> kinds;
     Texts symbols, datums;

@@ -1,5 +1,5 @@
-// The frame of a geometric tolerance as a text: boxes with the characteristic, the value and the
-// datums, one row above the other.
+// Writes the frame of a geometric tolerance as a text. The frame consists of boxes with the
+// characteristic (such as flatness), the value and the datums, in one or more rows.
 #pragma once
 
 #include <string>
@@ -15,12 +15,16 @@ struct dtarnGtolText {
 };
 dtarnGtolText dtarnGtolBuildText(dtarnFile* job, const ZemModelitem* gtol);
 
-// Converts a text of the host to an annotation text. The symbol font of the current model decides
-// which symbols it can have.
+// Converts a text of a tolerance from the host to a text of the output, in which a code stands for
+// each drawing symbol, such as a diameter sign. Which symbols can be converted depends on the
+// symbol font of the current model.
 std::string dtarnGtolConvertText(const dtarnFile* job, const char16_t* text);
 
-// Whether the text above or below the frame (ZEM_GTOL_TOP, ZEM_GTOL_BOTTOM) is a part of it.
+// The frame of a geometric tolerance consists of boxes with its symbol, its value and its datums.
+// Returns whether the text above or below the frame (`side` is ZEM_GTOL_TOP or ZEM_GTOL_BOTTOM)
+// stands in a box, too, and so is a part of the frame.
 bool dtarnGtolTextIsBoxed(const ZemModelitem* gtol, int side);
 
-// Returns the code of a characteristic (ZEM_GTOL_...) in the output, or -1 when it has none.
+// Returns the output's code for a geometric characteristic. `type` is the host's number for it,
+// such as ZEM_GTOL_FLATNESS. Returns -1 if the output has no code for it.
 int dtarnGtolGetCode(int type);

@@ -29,7 +29,8 @@ namespace {
 
 using Point = std::array<double, 3>;
 
-// The host's drawing of an annotation, as arrays of entities. The destructor frees all of them.
+// The host's drawing of an annotation, as arrays of lines and triangles. The destructor frees all
+// of them.
 class Drawing {
  public:
   ~Drawing() {
@@ -58,7 +59,8 @@ class Drawing {
   }
 };
 
-// Returns two points for a line, three for a triangle, and none for an entity that can't be read.
+// Returns the corners of one element of the drawing: two for a line, three for a triangle, and none
+// for an element that can't be read.
 std::vector<Point> pointsOf(ZemGraphicentity entity) {
   std::vector<Point> points;
   int type = 0;
@@ -82,11 +84,12 @@ std::vector<Point> pointsOf(ZemGraphicentity entity) {
 
 // ---- The screen
 
-// Converts points from the window's logical units to the coordinates of a markup on the screen,
-// whose origin is the markup's point.
+// Converts points of the host's window to the coordinates of an annotation that keeps its place on
+// the screen. The origin of these coordinates is the annotation's own point.
 class ScreenFrame {
  public:
-  // Returns 0, or another value when the host can't tell the model's window or its size.
+  // Reads the size and the matrices of the window that shows the model. Returns 0 on success, and
+  // another value when the host can't tell them.
   int read(const dtarnFile* job) {
     int window = 0;
     int status = ZemMdlWindowGet(job->model->model, &window);
@@ -116,7 +119,8 @@ class ScreenFrame {
     return scale_[0] > 0 && scale_[1] > 0 ? 0 : ZEM_TK_BAD_CONTEXT;
   }
 
-  // Sets the point of the markup, which is given in the units of the screen.
+  // From now on, points are given relative to the annotation's own point, `anchor`. That one is in
+  // the units of the screen (kScreenWidth, kScreenHeight).
   void setOrigin(const Point& anchor) {
     constexpr double kMetresPerInch = 0.0254;
     double origin[3] = {sizeOf(0) * anchor[0] / kScreenWidth, sizeOf(1) * anchor[1] / kScreenHeight,
@@ -134,8 +138,8 @@ class ScreenFrame {
   }
 
  private:
-  // Whether a user sees the model in this window, so its size counts. The windows of a worker have
-  // arbitrary sizes.
+  // Returns whether a user sees the model in this window. If not, the size of the window has no
+  // meaning, because a worker process opens windows of any size.
   static bool showsOwnWindow() {
     return dvconRunModeGet() == DVF_RUN_NONE || dvconRunModeGet() == DVF_RUN_INTERACTIVE ||
            dtarnState.saveAs;
@@ -160,7 +164,8 @@ class ScreenFrame {
   double scale_[2] = {1, 1};
 };
 
-// Gives the first point of the last part that has a point.
+// Finds a point for an annotation that has none. This is the first point in the last part of the
+// drawing; parts without any points are skipped. Returns false if the whole drawing has no points.
 bool findAnchor(const Drawing& drawing, Point* anchor) {
   for (auto part = drawing.parts.rbegin(); part != drawing.parts.rend(); part++) {
     for (const ZemGraphicentity entity : *part) {
@@ -180,8 +185,8 @@ class Copier {
   Copier(dtarnFile* job, dvfMarkup* markup, int32_t id)
       : job_(job), lod_(dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true)), id_(id) {}
 
-  // Adds an entity to the markup. `frame` is only needed for a markup on the screen, otherwise
-  // null.
+  // Adds a line or a triangle of the drawing to the annotation. `frame` converts the points of an
+  // annotation on the screen; it is null for all others.
   void add(ZemGraphicentity entity, const ScreenFrame* frame) {
     ZemColor color = {};
     if (ZemGraphicentityColorGet(entity, &color) == 0) dtarnColorToAppearance(job_, &color, -1);
@@ -260,7 +265,8 @@ int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
     markup->point[2] = 0;
     frame.setOrigin(anchor);
   }
-  // The colour of the text is restored at the end, because the leaders use it, too.
+  // Copying the drawing changes the current colour. The former one is restored at the end, because
+  // the annotation's leaders use it.
   dappAppearance* before = job->file->context.appearance;
   Copier copier(job, markup, annotation->id);
   for (const auto& part : drawing.parts) {

@@ -45,9 +45,10 @@ const auto* findKind(int32_t type) {
 
 // ---- Inheritance
 
-// Returns the inheritance features through which an inherited model came into the outermost model,
-// such as "F12_F34_", and sets `owner` to the outermost model. For any other model returns "" and
-// leaves `owner` unchanged.
+// An inherited model is a model that a feature inserts into another one. Returns a prefix for the
+// ids of its items, such as "F12_F34_", which names these features. Sets `owner` to the outermost
+// model into which it was inserted. For a model that isn't inherited, returns "" and leaves `owner`
+// unchanged.
 std::string inheritancePrefix(ZemMdl* owner) {
   int isInherited = 0;
   if (ZemMdlIsVariantfeatMdl(*owner, &isInherited) != 0 || !isInherited) return "";

@@ -30,8 +30,8 @@ namespace {
 
 constexpr int32_t kProjectionColour = 4;  // number in the host's colour map
 
-// Arrowheads by the host's arrow types. Some of them are replaced according to the model's arrow
-// style.
+// The code of the arrowhead in the output for each of the host's arrow types. Some of these codes
+// are replaced later, according to the model's arrow style.
 constexpr uint8_t kHeads[] = {1, 1, 13, 14, 0,  31, 32, 33, 28, 29,
                               5, 0, 0,  40, 17, 34, 37, 37, 11, 1};
 constexpr int32_t kByItem = 19;  // a dot on faces, an arrow elsewhere
@@ -39,8 +39,9 @@ constexpr uint8_t kArrow = 1, kDot = 14, kDoubleArrow = 5;
 
 bool isReversed(uint8_t arrow) { return arrow >= 9 && arrow <= 11; }  // as long as wide
 
-// Draws an arrowhead at the start (`end` is 0) or at the end (1) of a leader, in the units and axes
-// of the file.
+// Draws the arrowhead at the start (`end` is 0) or at the end (1) of a leader. `vertices` are the
+// points of the leader's line, in the units and axes of the file. The line is shortened, so that it
+// ends where the arrowhead begins.
 void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t end, uint8_t arrow,
                 double size, std::vector<dotVertex*>* vertices) {
   const dtarnModel* model = job->model;
@@ -54,14 +55,14 @@ void strokeHead(dtarnFile* job, dotGroup* group, const double normal[3], int32_t
   std::copy_n(direction, 3, plane.centre);
   plane.hasCentre = true;
 
-  // Takes the two points of the leader at that end.
+  // The last two points of the leader at this end give the direction of the arrowhead.
   const size_t first = end == 0 ? 0 : vertices->size() - 2;
   double points[2][3];
   for (size_t i = 0; i < 2; i++) std::copy_n((*vertices)[first + i]->coord->pos, 3, points[i]);
   dotOctree* octree = model->node->shape->octree;
   if (!dotLeaderStrokeArrow(&plane, octree, group, end, arrow, width, length, 2, points)) return;
-  // Shortens the line to the end of the head. It gets another vertex there, because other lines may
-  // use the old one.
+  // The line now ends where the arrowhead begins. It gets a new vertex there, because other lines
+  // may use the old one.
   dotVertex* vertex = dtarnFileAddMarkupVertexAsIs(job, points[end]);
   if (vertex) (end == 0 ? vertices->front() : vertices->back()) = vertex;
 }
@@ -100,8 +101,8 @@ void addLine(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow, uint8_t endA
                       vertices.data());
 }
 
-// Returns the unit axis along which the direction has its smallest component. If several are equal,
-// returns the last of them.
+// Returns the coordinate axis from which the direction differs most, as a unit vector. If several
+// are equal, returns the last of them.
 dmdVector smallestAxis(const double direction[3]) {
   const double x = std::fabs(direction[0]), y = std::fabs(direction[1]),
                z = std::fabs(direction[2]);

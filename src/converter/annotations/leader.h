@@ -17,17 +17,20 @@ struct dtarnReferenceIds;
 struct dvfMarkup;
 struct dvfMarkupLeader;
 
-// Whether leaders of planar annotations are records in the job's shape files.
+// Returns whether the job's shape files store the leaders of annotations in a plane as records,
+// which name the item at which the leader points. Otherwise these leaders are stored as mere lines.
 bool dtarnFileHasLeaderRecords(const dtarnFile* job);
 
-// Returns the arrowhead (mesh/dot/text/leader_arrow.h) for an arrow type of the host. `itemType` is
-// the type of the item at which the leader points (ZEM_ITEM_...), or -1.
+// Returns the code in the output (mesh/dot/text/leader_arrow.h) for an arrow type of the host. The
+// arrow is at the end of a leader, the line from an annotation to an item. `itemType` is the type
+// of this item (ZEM_ITEM_...), or -1.
 uint8_t dtarnLeaderGetArrowType(const dtarnFile* job, int32_t hostType, int32_t itemType);
 
-// Sets the size of the leader's arrowheads. `size` is the height of the text.
+// A leader is a line from an annotation to an item. Sets the length and width of its arrowheads.
+// Both are proportional to `size`, the height of the annotation's text.
 void dtarnLeaderArrowSizeSet(const dtarnFile* job, dvfMarkupLeader* leader, double size);
 
-// A leader from an annotation in a plane to an item of the model.
+// A leader, the line from an annotation in a plane to an item of the model.
 struct dtarnLeader {
   double points[3][3];     // on the model, at the annotation, and where its elbow ends
   bool hasElbow;           // whether the third point is used
@@ -36,38 +39,44 @@ struct dtarnLeader {
 };
 constexpr int32_t kNoHostArrow = 4;
 
-// Adds a leader to an annotation in a plane, as a record or as a line. With `projects` the leader
-// ends at the projection of its first point into the plane, and a plain line leads from there to
-// the model.
+// A leader is a line from an annotation to the item at which it points. Adds a leader to an
+// annotation in a plane, as a record that names this item or as a mere line. With `projects`, the
+// leader ends in the annotation plane instead of on the model, and a line without arrowheads leads
+// from there to the model.
 void dtarnMarkupAddPlanarLeader(dtarnFile* job, dvfMarkup* markup, dtarnLeader leader,
                                 const ZemPlaneFrame& frame, bool projects, double size);
 
-// Adds a leader to an annotation that faces the viewer. `points` are on the model and at the text.
+// A leader is a line from an annotation to the item at which it points. Adds a leader to an
+// annotation that faces the viewer. `points` are the two ends of the line, on the model and at the
+// text.
 void dtarnMarkupAddFloatingLeader(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
                                   int32_t hostArrow, const double (*points)[3], bool usesSection);
 
-// Adds a leader as a record, in the current appearance. If its first point is the projection of a
-// point on the model into the plane, `projectedFrom` is the point on the model, otherwise null.
+// A leader is a line from an annotation to an item. Adds a leader to `markup` as a record, which
+// also names the item, in the current colour. Returns the record. `startArrow` is the code of its
+// arrowhead, 0 for none. If the leader ends in the annotation plane instead of on the model,
+// `projectedFrom` is the point on the model. Otherwise it is null.
 dvfMarkupLeader* dtarnMarkupAddLeaderRecord(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
                                             int32_t pointCount, const double (*points)[3],
                                             const dtarnReferenceIds& reference,
                                             const double* projectedFrom, double size);
 
-// Adds a leader as a line with arrowheads at its ends (0 for none). Leaves out a line with an
-// invalid point.
+// A leader is a line from an annotation to the item at which it points. Adds a leader to the
+// annotation as a mere line, without a record of that item. `startArrow` and `endArrow` are the
+// arrowheads at its ends, 0 for none. If a point is invalid, the whole line is left out.
 void dtarnFileMarkupAddLeader(dtarnFile* job, dvfMarkup* markup, uint8_t startArrow,
                               uint8_t endArrow, int32_t pointCount, const double (*points)[3],
                               const double normal[3], double size);
 
-// Adds the plain line from a point on the model to its projection into the plane. It has a colour
-// of its own.
+// Adds a line without arrowheads, in a colour of its own. It connects a point on the model with the
+// point above it in the annotation plane.
 void dtarnFileMarkupAddPlainLeader(dtarnFile* job, dvfMarkup* markup, int32_t pointCount,
                                    const double (*points)[3], const double normal[3]);
 
-// Draws `count` (1 or 2) arrowheads, one behind the other, from `tip` towards `next`. When `group`
-// is null, they are added to the node's own mesh.
+// Draws `count` (1 or 2) arrowheads, one behind the other, from `tip` towards `next`. They are
+// added to the mesh `group` or, if that is null, to the mesh of the structure node itself.
 void dtarnLeaderAddArrowhead(dtarnFile* job, dotGroup* group, const double tip[3],
                              const double next[3], const double normal[3], int32_t count);
 
-// Moves `point` to the nearest point of the plane through `origin`.
+// Moves `point` to the nearest point of the plane that contains `origin`.
 void dtarnProjectToPlane(double point[3], const double origin[3], const double normal[3]);

@@ -25,7 +25,9 @@ constexpr uint32_t kGtols = DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL;
 
 using Visit = int (*)(ZemMdl, ZemItemAction, ZemItemFilter, void*);
 
-// Visits items of the model. Returns 0, or -1 after it has reported an error with this code.
+// Makes the host call `convert` for each item that its function `visit` finds in the model. Returns
+// 0, or -1 after it has reported an error. `name` is the name of the host's function for the error
+// message, and `code` the number of this message.
 int visitItems(dtarnFile* job, Visit visit, const char* name, ZemItemAction convert, int32_t code) {
   if (visit(job->model->model, convert, nullptr, job) != ZEM_TK_GENERAL_ERROR) return 0;
   return dpgError(code, 2, "%s returned a general error\n", name);

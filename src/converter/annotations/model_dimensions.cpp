@@ -1,5 +1,5 @@
-// The dimensions of a model: they are collected before the first one is converted, as their texts
-// may show one another.
+// Converts the dimensions of a model. All of them are collected before the first one is converted,
+// because the text of a dimension can show another one.
 #include <vector>
 
 #include "converter/annotations/dimension.h"
@@ -16,7 +16,9 @@
 
 namespace {
 
-// The two kinds of dimensions, with the flags by which the recipe asks for them.
+// There are ordinary dimensions, and reference dimensions, which are only shown for information.
+// The recipe, the settings of the conversion, has a flag for each kind: `planar` for those in a
+// plane, `floating` for those that face the viewer.
 constexpr struct {
   int kind;  // of ZemSolidDimensionVisit
   int32_t error;
@@ -83,8 +85,8 @@ int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job)
   return dtarnVisitAnswer([=] { visitFeature(static_cast<dtarnFile*>(job), feature); });
 }
 
-// Writes the scale of the default view to the log. Otherwise it has no effect, because dimensions
-// are in the model's units.
+// Writes the scale of the default view to the log. It isn't used for anything else, because
+// dimensions are in the model's units.
 void monitorViewScale(const dtarnModel* model) {
   if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL)) return;
   double matrix[16], scale[3] = {1, 1, 1};
@@ -100,7 +102,8 @@ void monitorViewScale(const dtarnModel* model) {
 int dtarnModelConvertDimension(dtarnFile* job) {
   dtarnModel* model = job->model;
   const dtarnAnnotationRecords& records = model->annotationRecords;
-  // Other annotations have added texts to dimensions.
+  // Whether other annotations have added texts to dimensions. In this case dimensions are collected
+  // even if the recipe doesn't ask for them.
   const bool hasLabels = records.newest != nullptr;
   for (const auto& kind : kClassesOfKinds) {
     if (!hasLabels && !(job->annotationFlags & (kind.planar | kind.floating))) continue;

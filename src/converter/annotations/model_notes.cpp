@@ -17,7 +17,8 @@
 
 namespace {
 
-// Whether the note belongs to a process step, which converts its notes itself.
+// Returns whether the note belongs to a process step, a step in the assembly of the product. The
+// steps convert their notes themselves.
 bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
   constexpr uint32_t kStepNotes = 0x10;
   return job->model->featureFlags != DTARN_FEATURE_UNKNOWN &&
@@ -26,7 +27,8 @@ bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
          (dtarnAttributeFlags(job, DTARN_ATTR_PROCESS_STEP) & kStepNotes);
 }
 
-// Makes the note's owner the current feature. Returns false when the note isn't converted here.
+// Finds the feature to which the note belongs, and makes it the current feature. Returns false when
+// the note must not be converted now, for example because the feature isn't active.
 bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
   dtarnModel* model = job->model;
   ZemModelitem owner = {};
@@ -62,7 +64,8 @@ bool takeOwner(dtarnFile* job, const ZemModelitem* note) {
 }
 
 void convert(dtarnFile* job, const ZemModelitem* note) {
-  // When annotations are deferred, the combined states decide about inactive notes.
+  // Inactive notes are left out here. But some jobs convert annotations later, while the host shows
+  // the author's saved views (combined states). Each view then decides which notes it shows.
   if (job->record<dtarnDeferral>().mode == 0 &&
       !dtarnAnnotationIsActive(note, "dtarnFileConvertModelNote") &&
       !dtarnAnnotationUsesSection(note, "dtarnFileConvertModelNote")) {

@@ -34,7 +34,8 @@
 
 namespace {
 
-// The items at which the leaders of a note point, and the types of the arrows.
+// The leaders of a note are lines from its text to items of the model. These are the items, and the
+// types of the arrows that point at them.
 struct Leaders {
   dtarnHostArray<int> arrows;
   ZemSelection* selections = nullptr;
@@ -51,8 +52,8 @@ struct Leaders {
   }
 };
 
-// Whether the note shows a value of another annotation. The host draws such notes better than a
-// text can show them.
+// Returns whether the note's text contains another annotation, such as a dimension. The host draws
+// such notes better than a text can show them.
 bool hasTessellatedCallout(const ZemModelitem* note) {
   dtarnHostArray<ZemTextLine> lines;
   if (ZemAnnotationLinesCollect(note, &lines.data) != 0 || !lines.measure()) return false;
@@ -217,8 +218,8 @@ class NoteConverter {
     position_ = dmdVector(point);
   }
 
-  // Reads the position of a free note, which is relative to the outline of all that the model
-  // shows.
+  // Reads the position of a note that isn't attached to any item. The host gives this position
+  // relative to the bounding box of everything that the model shows.
   void readFreePosition(double point[3]) {
     if (!model_->noteFlag) {
       ZemPoint3d corners[2] = {};
@@ -246,7 +247,8 @@ class NoteConverter {
     }
   }
 
-  // Reads the plane of a planar note. If the host doesn't know it, the note becomes a floating one.
+  // Reads the plane of a note that lies in one. If the host doesn't know the plane, the note
+  // becomes a floating one, which always faces the viewer.
   void readPlane() {
     if (drawType() != DVF_MARKUP_PLANAR) return;
     const int status = dtarnAnnotationPlaneGetFrame(model_, plane_, &frame_);
@@ -260,7 +262,8 @@ class NoteConverter {
 
   // ---- Leaders
 
-  // Gives the point on the model at which a leader ends. Returns false when the host can't tell.
+  // A leader is a line from the note to an item of the model. Gives the point on the model at which
+  // it ends. Returns false when the host can't tell.
   bool getLeaderPoint(ZemSelection selection, double point[3]) {
     if (!dtarnSelectionGetModelPoint(job_, selection, point)) return false;
     dtarnModelPlacePoint(model_, point);
@@ -302,7 +305,8 @@ class NoteConverter {
     if (!setup_.text.horizontal) setup_.text.horizontal = elbowSide();
   }
 
-  // Reads the elbow, a short line between the leaders and the text.
+  // Reads whether the note has an elbow, a short line between the leaders and the text, and where
+  // it is.
   void readElbow() {
     double length = 0, direction[3] = {};
     if (ZemNoteElbowlengthGet(note_, &length, direction) != 0 || !(length > 0)) return;
@@ -315,8 +319,8 @@ class NoteConverter {
                   elbow_.y, elbow_.z);
   }
 
-  // Returns the justification of a text with an elbow: the text is justified on the side at which
-  // the elbow meets it.
+  // An elbow is a short line between the text and its leaders. Returns how a text with an elbow is
+  // justified: 'l' if the elbow meets its left side, 'r' if it meets its right side.
   char elbowSide() const {
     const bool isBehind = dot(dmdVector(frame_.xAxis), elbowDirection_) > 0;
     return isBehind != setup_.text.isMirrored ? 'r' : 'l';
@@ -422,7 +426,8 @@ class NoteConverter {
     dtarnMarkupDrawText(job_, markup_, text, corner, along, up);
   }
 
-  // Adds the text as a record. `along` and `up` are unit vectors, in the model or on the screen.
+  // Adds the text to the annotation as characters, not as lines. `along` and `up` are the text's
+  // directions, unit vectors in the model or on the screen.
   void addTextRecord(const std::string& text, const dmdVector& at, const double along[3],
                      const double up[3], double angle, uint32_t anchor) {
     double point[3], axes[2][3], height = setup_.text.height;
@@ -458,7 +463,9 @@ class NoteConverter {
     return true;
   }
 
-  // Reads the corners of the text, from the first to the last line that the host knows.
+  // Reads the four corners of the note's text. Lines at its beginning or end are left out if the
+  // host can't tell their position. Returns false after a warning when the host can't tell the
+  // position of any line.
   bool readEnvelope(Envelope* envelope) const {
     dmdVector corners[4];
     int first = 0, last = text_.lineCount - 1;
@@ -480,8 +487,8 @@ class NoteConverter {
     return true;
   }
 
-  // Returns the point of the envelope for an anchor code. The codes count nine points in columns,
-  // from the top left.
+  // Returns one of nine points of the text's outline: its corners, the middles of its sides or its
+  // centre. `anchor` is 1 to 9 and counts these points in columns, from the top left.
   static dmdVector anchorPoint(const Envelope& e, uint32_t anchor) {
     const double right = 0.5 * ((anchor - 1) / 3), down = 0.5 * ((anchor - 1) % 3);
     const dmdVector top = e.topLeft + right * (e.topRight - e.topLeft);
@@ -489,9 +496,10 @@ class NoteConverter {
     return top + down * (bottom - top);
   }
 
-  // Returns the top left corner of a text that is drawn in our own font, which isn't as wide as the
-  // host's. The text keeps its edge on the side to which it is justified, or else on the side of
-  // its leaders.
+  // Returns the top left corner for a text that is drawn in our own font, which isn't as wide as
+  // the host's. So one side of the text must move. A justified text keeps its position on the side
+  // to which it is justified. Any other text keeps it on the side of its leaders, the lines from
+  // the text to items of the model.
   dmdVector startPoint(const Envelope& e, const std::string& text, const double along[3],
                        const double up[3]) const {
     const char side = setup_.text.horizontal;

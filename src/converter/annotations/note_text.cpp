@@ -27,7 +27,7 @@ constexpr uint32_t kUnderlined = bit(ZEM_TEXT_UNDERLINED);
 constexpr uint32_t kJoined = bit(ZEM_TEXT_BOXED_WITH_NEXT);
 constexpr uint32_t kBoxed = bit(ZEM_TEXT_BOXED) | kJoined;
 
-// The position of a text run, for messages.
+// The position of a text run (a piece of text in one style), for messages.
 struct Place {
   int line;  // from 1, like `run`
   int run;
@@ -118,7 +118,8 @@ class Writer {
     return mask;
   }
 
-  // Writes codes that end the attributes of the previous run and begin those of the current one.
+  // Writes the codes between two text runs: they end the attributes of the previous run, such as a
+  // box, and begin those of the current one. `current` has a bit for each attribute.
   void writeChanges(uint32_t current) {
     uint32_t ended = previous_, started = current;
     const bool continuesBox = (previous_ & kJoined) && (current & kBoxed);
@@ -148,8 +149,9 @@ class Writer {
 
   // ---- What a run shows of another annotation
 
-  // Writes the annotation whose text the run shows, if there is one. `isWritten` tells whether the
-  // run is complete then. Returns false when the whole note can't be written.
+  // If the text run shows another annotation, such as a dimension, writes the text of that
+  // annotation. Sets `isWritten` to true if the caller needn't write anything else for this run.
+  // Returns false when the whole note can't be written.
   bool writeCallout(ZemTextRun run, const Place& place, bool* isWritten) {
     int kind = 0;
     ZemModelitem item = {};
@@ -272,7 +274,7 @@ class Writer {
     const std::string font = dtarnNarrow(name);
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
                "Font name ZemTextStyleFontGet [%s]\n", font.c_str());
-    // A name with braces can't be in the code, which a brace ends.
+    // A font name stands in braces, so a name that contains braces itself can't be written.
     if (status == 0 && font != font_ && font.find_first_of("{}") == std::string::npos) {
       text += "%${" + font + "::" + font + "}";
     }

@@ -31,7 +31,9 @@ constexpr struct {
     {ZEM_ITEM_EDGE_2, "E", false},   {ZEM_ITEM_EDGE_3, "E", false}, {ZEM_ITEM_EDGE_4, "E", false},
 };
 
-// Returns the letter for ids of this type, or null when items of the type can't be referred to.
+// Returns the letter with which the ids of items of this type (ZEM_ITEM_...) begin, such as "E" for
+// edges. Returns null when annotations can't refer to such items. Old shape files (`isOldForm`) can
+// refer to fewer types.
 const char* letterOf(int32_t type, bool isOldForm) {
   const auto* kind = std::find_if(std::begin(kReferenceKinds), std::end(kReferenceKinds),
                                   [type](const auto& known) { return known.type == type; });
@@ -48,8 +50,9 @@ bool isAssembly(ZemMdl model) {
   return ZemMdlTypeGet(model, &type) == 0 && type == ZEM_MDL_ASSEMBLY;
 }
 
-// Whether an item of an inherited model is also an item of the converted model, under another id.
-// That is so for faces and edges, but not for datum planes.
+// An inherited model is a model that a feature inserts into the converted one. Returns whether an
+// item of it also exists in the converted model, under another id. That is so for faces and edges,
+// but not for datum planes.
 bool isShared(const ZemModelitem& item) {
   if (item.type != ZEM_ITEM_SURFACE) return item.type == ZEM_ITEM_EDGE;
   ZemFeature feature = {};
@@ -77,8 +80,8 @@ std::string idOf(const dtarnFile* job, const ZemModelitem& item, const char* let
   return letter + std::to_string(id);
 }
 
-// Whether the item belongs to the solid of a weld. The host has a model of its own for that, but
-// the output hasn't.
+// Returns whether the item belongs to the solid of a weld. The host keeps this solid in a model of
+// its own, but the output doesn't.
 bool isInWeldModel(const ZemModelitem& item) {
   if (item.type != ZEM_ITEM_SURFACE && item.type != ZEM_ITEM_EDGE) return false;
   ZemFeature feature = {};
@@ -101,8 +104,9 @@ std::string pathOf(const dtarnFile* job, ZemSelection selection) {
   return text;
 }
 
-// Gets the selected item. In the mode for minimum memory its model isn't loaded, so only the id and
-// the type are set.
+// Gets the item that was selected. If the job keeps only one model in memory (minimum-memory mode),
+// the item's model isn't loaded, so only the id and the type are set. Returns false when the host
+// fails.
 bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
   if (job->model->mode == DTARN_MODE_MINIMUM) {
     return ZemSelectionIdTypeGet(selection, &item->id, &item->type) == 0;
@@ -113,8 +117,8 @@ bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
   return false;
 }
 
-// Whether the selection is an edge of a cross section. Such an edge belongs to the assembly that is
-// cut, not to the component on which it lies.
+// Returns whether the selected item is an edge of a cross section. Such an edge belongs to the
+// assembly that is cut, not to the component on which it lies.
 bool isSectionEdge(const dtarnFile* job, ZemSelection selection) {
   ZemModelitem item = {};
   return ZemSelectionModelitemGet(selection, &item) == 0 && isEdge(item.type) &&

@@ -1,5 +1,5 @@
-// Converts selections of the host to references in the output. They tell what annotations refer to
-// and point at.
+// Converts the host's selections to references in the output. They tell to which items an
+// annotation refers, and at which items its leaders point.
 #pragma once
 
 #include <cstdint>
@@ -10,27 +10,27 @@
 struct dtarnFile;
 struct dvfMarkup;
 
-// Adds a reference to the selected item to the markup, in the form of the job's shape files.
-// `isLeader` marks an item at which a leader points. `usesSection` means that the annotation refers
-// to a cross section.
+// Stores in the annotation `markup` that it refers to the selected item. `isLeader` is also stored:
+// it tells that a leader of the annotation points at this item. If the annotation refers to a cross
+// section, `usesSection` must be true, because edges of the section don't belong to a component.
 void dtarnFileMarkupAddReference(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
                                  bool isLeader, bool usesSection);
 
-// Adds references for all items that the host's references name, including collections. Items that
-// can't be selected are reported and left out.
+// Adds references to all items that are listed in `references`, the host's list for an annotation.
+// This includes the members of collections. Items that can't be selected are reported and left out.
 void dtarnMarkUpAddAnnotationRef(dtarnFile* job, dvfMarkup* markup,
                                  const ZemAnnotationReference* references, int32_t count,
                                  bool isLeader, bool usesSection);
 
-// Adds references for the single items among the host's references, and marks them as targets of
-// leaders. Collections are reported and left out. `annotations` names the kind of annotation in
-// messages.
+// An annotation can have leaders, lines that lead to items of the model. Adds references to the
+// single items that are listed in `references`, as items to which leaders lead. Collections of
+// items are reported and left out. `annotations` names the kind of annotation for messages.
 void dtarnMarkupAddSingleReferences(dtarnFile* job, dvfMarkup* markup,
                                     const ZemAnnotationReference* references, int32_t count,
                                     const char* annotations, bool usesSection);
 
-// A reference to an item, for dvfMarkupLeaderSetReference. `path` and `id` are empty when the item
-// can't be referred to.
+// How the output refers to an item: by the path to its component and by its id there. Both are
+// empty when the output can't refer to the item.
 struct dtarnReferenceIds {
   std::string path;       // to the component with the item, such as "/40/7"; "" in the model itself
   std::string id;         // such as "E42"
@@ -38,10 +38,10 @@ struct dtarnReferenceIds {
 };
 dtarnReferenceIds dtarnSelectionGetReferenceIds(dtarnFile* job, ZemSelection selection);
 
-// Gives the selected point in the coordinates of the model that is being converted. Returns false
-// after it has reported that the host doesn't know it.
+// A selection is an item with a point on it. Gives this point in the coordinates of the model that
+// is being converted. Returns false after it has reported that the host doesn't know the point.
 bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, double point[3]);
 
-// Converts a point from the coordinates of the component with the selected item to those of the
-// model that is being converted.
+// Converts a point from the coordinates of the component that contains the selected item to those
+// of the model that is being converted.
 void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, double point[3]);

@@ -50,9 +50,9 @@ bool isPlanar(int planeType) {
          planeType != ZEM_PLANE_SCREEN;
 }
 
-// Returns the flags by which the recipe asks for planar annotations of a type, or 0 when
-// annotations don't have that type. The flags for annotations that float or are on the screen are
-// the same, shifted by 8 or 16 bits.
+// Returns the flag with which the recipe asks for annotations of this type in a plane, or 0 when
+// annotations don't have this type. The flag for floating annotations, which always face the
+// viewer, is the same, shifted by 8 bits. That for annotations on the screen is shifted by 16 bits.
 uint32_t classOf(uint32_t markupType) {
   switch (markupType) {
     case DVF_MARKUP_NOTE:
@@ -94,8 +94,8 @@ int planeTypeOf(const ZemAnnotationPlane& plane) {
   return ZEM_PLANE_FIXED;
 }
 
-// Whether the annotation is active. One that refers to a cross section counts as active, because
-// the section can show it.
+// Returns whether the annotation is active. One that refers to a cross section always counts as
+// active, because the section can show it.
 bool isActive(const ZemModelitem* annotation, const dtarnAnnotationElement& element,
               uint32_t markupType, bool usesSection) {
   if (usesSection || dtarnAnnotationIsActive(annotation, "dtarnFileSetupAnnotation") ||
@@ -144,21 +144,24 @@ void readStyle(const dtarnFile* job, ZemTextStyle style, int planeType, dtarnTex
 
 // ---- Layers
 
-// Adds the layers of an item to the current attributes. Returns false when they hide the item,
-// unless the job converts hidden items.
+// Adds the layers on which an item lies to the "Layer" attribute that the next annotation will get.
+// Returns false when these layers hide the item, unless the job also converts hidden items.
 bool addLayers(dtarnFile* job, const ZemModelitem& item) {
   return dtarnFileLayerAttrAddItem(job, &item, item.id, item.type) || job->convInvisibleLayer;
 }
 
-// Adds the layers of an annotation element and of the feature to which it belongs.
+// An annotation element is the host's object that links an annotation with the items to which it
+// refers. Adds its layers, and those of the feature to which it belongs, to the annotation's
+// "Layer" attribute. Returns false when one of these layers hides the annotation, unless the job
+// also converts hidden items.
 bool addLayersOfOwners(dtarnFile* job, const ZemAnnotationElement& element) {
   ZemFeature feature = {};
   return addLayers(job, element) &&
          (ZemAnnotationelemFeatureGet(&element, &feature) != 0 || addLayers(job, feature));
 }
 
-// Writes a monitor line about a failed host function. Returns true for success. A failure doesn't
-// keep the annotation from being converted.
+// Writes a log line if a host function has failed. Returns true if it has succeeded. Such a failure
+// doesn't keep the annotation from being converted.
 bool tellFailure(const char* function, int status) {
   if (status != 0) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "%s Failed (err = %d)\n", function,
@@ -167,8 +170,9 @@ bool tellFailure(const char* function, int status) {
   return status == 0;
 }
 
-// Adds the layers of the item to which a datum tag is attached. The tag is hidden together with
-// that item.
+// A datum tag, the letter of a datum, can be attached to an item. The tag is hidden together with
+// this item, so this function adds the layers of the item to the tag's "Layer" attribute. Returns
+// false when one of these layers hides the tag, unless the job also converts hidden items.
 bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
   dtarnOwnedSelection selection;
   ZemModelitem item = {};
@@ -197,7 +201,8 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
          addLayers(job, feature);
 }
 
-// Adds the layers of all items that decide whether the annotation is shown.
+// Adds the layers of all items that decide whether the annotation is shown. Returns false when one
+// of them is hidden, unless the job also converts hidden items.
 bool addAllLayers(dtarnFile* job, uint32_t markupType, const ZemModelitem* annotation,
                   const dtarnAnnotationElement& element) {
   return addLayers(job, *annotation) &&
@@ -243,7 +248,8 @@ std::string annotationName(const ZemModelitem* annotation, const ZemAnnotationEl
   return name.empty() ? "Annotation Element " + std::to_string(element.id) : name;
 }
 
-// Returns the feature's own name, or else its default name, "ROUND_EDGE", in the form "Round edge".
+// Returns the name of a feature's layer. This is the feature's own name, or else its default name
+// in readable form, such as "Round edge" for "ROUND_EDGE".
 std::string featureLayerName(const ZemFeature& feature) {
   std::string name = nameOf(feature);
   if (!name.empty()) return name;
@@ -258,7 +264,8 @@ std::string featureLayerName(const ZemFeature& feature) {
   return name;
 }
 
-// Returns the beginning of the name of the annotation's own layer.
+// Each annotation gets a layer of its own. Returns the beginning of the name of this layer, such as
+// "ksAnnotation_".
 std::string layerPrefix(const dtarnModel* model) {
   constexpr size_t kMaxFeatures = 11;
   std::string prefix = "ksAnnotation_";
@@ -307,7 +314,7 @@ void addReferences(dtarnFile* job, dvfMarkup* markup, const ZemAnnotationElement
   dtarnMarkUpAddAnnotationRef(job, markup, references.data, references.count, false, usesSection);
 }
 
-// Adds a reference to the item that the annotation plane follows.
+// Adds a reference to the item to which the annotation plane is attached, if there is one.
 void addPlaneReference(dtarnFile* job, dvfMarkup* markup, const ZemAnnotationPlane& plane,
                        bool usesSection) {
   int isFrozen = 0;
@@ -455,7 +462,8 @@ void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]) {
   lod->hasCentre = true;
 }
 
-// Reads the height of texts that have no height of their own.
+// Reads the model's default text height, for texts that have no height of their own. Always returns
+// 0.
 int dtarnModelReadTextHeight(dtarnFile* job) {
   if (job->annotationFlags == 0) return 0;
   double& height = job->model->textHeight;

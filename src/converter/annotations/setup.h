@@ -32,49 +32,57 @@ struct dtarnFile;
 struct dtarnModel;
 struct dvfMarkup;
 
-// The size of the host's screen. The point of a markup on the screen is relative to it.
+// The size of the host's screen, in the units in which the host gives points on it. The output
+// stores such a point as a fraction of this size.
 constexpr double kScreenWidth = 1000, kScreenHeight = 843.75;
 
 struct dtarnAnnotationSetup {
   dtarnTextProps text;
-  // Project the points at which leaders point into the annotation plane.
+  // Whether the leaders of the annotation, its lines to items of the model, must end in the
+  // annotation plane. The points on the model at which they end are then moved into this plane.
   bool forcesToPlane = false;
 };
 
-// Makes the markup of an annotation, with its name, its layers, the id of its feature and
-// references to the items of its element. The caller owns it until it is added to the node. Returns
-// null when the annotation isn't converted. `style` may be null. A placement markup is made even
-// when the recipe doesn't want annotations of the kind, and has no texts.
+// Creates the output record (markup) of an annotation, with its name, its layers, the id of its
+// feature and references to items of the model. `element` is the host's object that lists these
+// items. The caller owns the markup until it is added to the structure node. Returns null when the
+// annotation isn't to be converted. `style` is the host's text style or null. With `isPlacement`,
+// the markup has a position but no texts or lines, and is created even when the recipe doesn't ask
+// for such annotations.
 dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
                                     const ZemModelitem* annotation, const ZemAnnotationPlane& plane,
                                     const dtarnAnnotationElement& element, ZemTextStyle style,
                                     dtarnAnnotationSetup* setup, bool isPlacement = false);
 
-// Replaces a markup whose plane the host doesn't know by a floating one, which takes over all that
-// dtarnFileSetupAnnotation has set.
+// Replaces the markup of an annotation whose plane is unknown by a floating one, which faces the
+// viewer. The new markup takes over everything that dtarnFileSetupAnnotation has set.
 dvfMarkup* dtarnMarkupMakeFloating(dvfMarkup* markup);
 
-// Whether the recipe wants the texts of this markup as lines.
+// Returns whether the recipe wants the texts of this annotation as lines instead of characters.
 bool dtarnMarkupHasTextAsLines(const dtarnFile* job, const dvfMarkup* markup);
 
-// Converts a point or a direction from an inherited model to the model that is being converted.
-// Does nothing for any other model.
+// An inherited model is a model that a feature inserts into the converted one. dtarnModelPlacePoint
+// and dtarnModelPlaceDirection convert from its coordinates to those of the converted model. They
+// do nothing if `model` isn't inherited.
 void dtarnModelPlacePoint(const dtarnModel* model, double point[3]);
 void dtarnModelPlaceDirection(const dtarnModel* model, double direction[3]);
 
-// Gives the plane in the coordinates of the model that is being converted, with unit vectors as
-// axes. Returns a status of the host.
+// Gives the origin and the axes of an annotation plane, in the coordinates of the model that is
+// being converted. The axes are unit vectors. Returns 0 or the host's status.
 int dtarnAnnotationPlaneGetFrame(const dtarnModel* model, const ZemAnnotationPlane& plane,
                                  ZemPlaneFrame* frame);
 
-// Adds a vertex for the mesh of a markup. dtarnFileAddMarkupVertex takes a point in the units and
-// axes of the model, dtarnFileAddMarkupVertexAsIs one in those of the file or the screen. Returns
-// null for a point that isn't finite.
+// A markup is an annotation in the output. These functions add a vertex for its mesh.
+// dtarnFileAddMarkupVertex takes a point in the units and axes of the model,
+// dtarnFileAddMarkupVertexAsIs one in those of the file or the screen. Both return null for a point
+// that isn't finite.
 dotVertex* dtarnFileAddMarkupVertex(const dtarnFile* job, const double point[3]);
 dotVertex* dtarnFileAddMarkupVertexAsIs(const dtarnFile* job, const double point[3]);
 
-// Sets the point at which the markup stands.
+// Sets the point at which an annotation stands, in the coordinates of the model. For an annotation
+// that keeps its place on the screen, the point is a fraction of the screen's size.
 void dtarnMarkupSetPoint(dvfMarkup* markup, const dmdVector& point);
 
-// Gives the markup's leaders the normal of its plane, by which their heads are drawn.
+// Stores the normal of the annotation plane in the markup, the annotation in the output. The
+// arrowheads of its leaders (lines to items of the model) are drawn in this plane.
 void dtarnMarkupSetNormal(dvfMarkup* markup, const double normal[3]);

@@ -60,8 +60,8 @@ int dtarnSymbolAttachRadiusAction(const ZemModelitem* definition, const ZemModel
   return 0;
 }
 
-// Returns the radius of the curve at which leaders end. Returns a negative value when they end at
-// the symbol's point.
+// Leaders are lines from the symbol to items of the model. Returns the radius of the symbol's
+// outline if its leaders end there. Returns a negative value if they end at the symbol's point.
 double findRadius(const dtarnFile* job, const ZemModelitem* definition,
                   ZemDtlsymdefdata definitionData, ZemDtlsyminstdata data) {
   int attachType = 0;
@@ -147,7 +147,9 @@ class SymbolConverter {
     }
     const double radius = findRadius(job_, &definition, definitionData, data_);
     if (radius > 0) startOffset_ = radius * (isDatumTarget(symbol_) ? 1 : scaleOf(drawing.lines));
-    // If the host has drawn the symbol, it has drawn the leaders, too, unless they are records.
+    // If the host has drawn the symbol, its drawing already contains the lines of the leaders. Then
+    // the leaders are only added if the output also needs them as records, which name the items at
+    // which they point.
     addLeaders(!isDrawn || dtarnFileHasLeaderRecords(job_));
     return true;
   }
@@ -184,8 +186,8 @@ class SymbolConverter {
     return true;
   }
 
-  // Sets the current appearance to the symbol's colour. Returns false when it has none, so the
-  // parts of the definition keep their own colours.
+  // Makes the symbol's colour the current one. Returns false when the symbol has no colour, so each
+  // of its lines and texts keeps its own.
   bool takeColor() {
     ZemColor color = {};
     if (ZemDtlsyminstdataColorGet(data_, &color) != 0 || (color.method != 1 && color.method != 2)) {
@@ -195,7 +197,8 @@ class SymbolConverter {
     return true;
   }
 
-  // Sets the matrices of a symbol on the screen. They give metres from the symbol's anchor.
+  // Sets the matrices `lines` and `notes` for a symbol that keeps its place on the screen. They
+  // convert points of the symbol's definition to metres from its anchor point.
   void placeOnScreen(dtarnSymbolData* drawing) {
     constexpr double kScale = 0.8;
     double* notes = drawing->notes;
@@ -268,14 +271,17 @@ class SymbolConverter {
     monitorMatrix("Text Transform", drawing.notes);
   }
 
-  // Returns the mean scale along the three axes. Mirroring doesn't change it.
+  // Returns the factor by which a matrix scales, as the mean of the three axes. Mirroring doesn't
+  // change it.
   static double scaleOf(const double matrix[16]) {
     return (vec3::length(matrix) + vec3::length(matrix + 4) + vec3::length(matrix + 8)) / 3;
   }
 
   // ---- Leaders
 
-  // Without `isWhole`, only adds references to what the leaders point at.
+  // Adds the leaders of the symbol, and references to the items at which they point. If `isWhole`
+  // is false, only adds the references, because the host's drawing of the symbol already contains
+  // the lines.
   void addLeaders(bool isWhole) {
     dtarnHostArray<ZemDtlattach> leaders;
     const int status = ZemDtlsyminstdataLeadersCollect(data_, &leaders.data);
@@ -340,7 +346,8 @@ class SymbolConverter {
   const bool forcesToPlane_;
 
   bool usesSection_ = false;
-  // For a symbol on the screen, placeOnScreen makes it relative to the screen's size.
+  // The point at which the symbol stands. For a symbol on the screen, placeOnScreen makes it
+  // relative to the size of the screen.
   dmdVector anchor_ = {0, 0, 0};
   ZemPlaneFrame frame_ = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, 0}};
   double startOffset_ = 0;  // distance of the leaders' ends from the anchor

@@ -44,7 +44,8 @@ constexpr std::string_view kNoteStart = "%1Fp";
 using ItemKey = std::pair<bool, int32_t>;  // whether it is a note, and its id
 ItemKey keyOf(const ZemModelitem& item) { return {item.type == ZEM_ITEM_NOTE, item.id}; }
 
-// Returns the members of the active or the inactive groups of the symbol's definition.
+// Returns the lines and notes in the active or in the inactive groups of a symbol's definition. A
+// symbol shows only the active groups.
 std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
   std::set<ItemKey> found;
   dtarnHostArray<ZemModelitem> groups;
@@ -73,7 +74,8 @@ std::set<ItemKey> itemsOf(const ZemModelitem* symbol, ZemSymbolGroups which) {
   return found;
 }
 
-// Points in symbol definitions aren't converted. That is reported once for each job.
+// Whether this job has already reported that points in symbol definitions aren't converted. One
+// message is enough.
 struct DroppedPoints {
   bool isReported = false;
 };
@@ -139,13 +141,14 @@ class Drawing {
     return dotLodGetGroup(lod, job_->file->context.appearance, DOT_VERTEX_PLAIN);
   }
 
-  // Returns null for a point that isn't finite.
+  // Adds a vertex at this point. Returns null if the point isn't finite.
   dotVertex* addVertex(const double point[3]) const {
     return isOnScreen_ ? dtarnFileAddMarkupVertexAsIs(job_, point)
                        : dtarnFileAddMarkupVertex(job_, point);
   }
 
-  // Returns an empty list when a point isn't finite.
+  // Transforms points by the matrix and adds vertices there. Returns an empty list if one of the
+  // points isn't finite.
   std::vector<dotVertex*> addVertices(int32_t count, const double (*points)[3],
                                       const double matrix[16]) const {
     std::vector<dotVertex*> vertices;
@@ -218,8 +221,8 @@ class Drawing {
       dpgWarning(1, "dtarnFileConvertZokCurve failed\n");
       return;
     }
-    // The limits for the curve's pieces are in the units of the file, so the curve is converted to
-    // these and back.
+    // The limits for dividing a curve into lines are in the units of the file. So the curve is
+    // scaled to these units, and its points are scaled back.
     const double scale = isOnScreen_ ? 1 : job_->file->scale;
     double toFile[16], back[16];
     std::copy_n(symbol_.lines, 16, toFile);
@@ -235,8 +238,8 @@ class Drawing {
     drawPolyline(addVertices(count, points, back));
   }
 
-  // Returns limits for tessellating a curve. Those of the job fit the size of the model, but a
-  // symbol is small beside that.
+  // Returns how finely a curve of the symbol is divided into lines. The job's own limits fit the
+  // size of the model and would be too coarse for a small symbol.
   dglSettings limitsFor(const dglCurve* curve) const {
     constexpr double kShare = 0.001;  // relative to the curve's size: a circle gets some 40 sides
     double box[6];
@@ -290,7 +293,7 @@ class Drawing {
     return true;
   }
 
-  // Returns false when the note has no text.
+  // Reads the text of a note in the symbol's definition. Returns false when it has none.
   bool readText(ZemDtlnotedata data, Note* note) {
     dtarnHostArray<ZemDtlnoteline> lines;
     const int status = ZemDtlnotedataLinesCollect(data, &lines.data);
@@ -346,14 +349,16 @@ class Drawing {
     if (closes) note->text += kCodeBoxClose;
   }
 
-  // Replaces "\SIZE\" by the text that the symbol has for SIZE.
+  // Replaces a placeholder such as "\SIZE\" by the text that this symbol has for SIZE. Returns any
+  // other text unchanged.
   std::string_view resolve(std::string_view text) const {
     if (text.size() < 2 || text.front() != '\\' || text.back() != '\\') return text;
     const auto found = symbol_.texts.find(std::string(text.substr(1, text.size() - 2)));
     return found == symbol_.texts.end() ? std::string_view() : found->second;
   }
 
-  // Draws a note. Its place is at the lower edge of its first line.
+  // Draws a note of the symbol's definition. The position of the note is at the lower edge of its
+  // first line.
   void drawText(ZemDtlnotedata data, const Note& note) {
     constexpr double kSmallest = 0.01, kAboveLine = 0.85;
     const double height = (note.height > 0 ? note.height : kSmallest) * kPlanarTextFactor;
@@ -379,7 +384,8 @@ class Drawing {
     dtarnMarkupDrawText(job_, symbol_.markup, text, point, axes[0], axes[1]);
   }
 
-  // Returns the share of the text's width that is to the left of its place.
+  // Returns which part of a note's text is to the left of its position: 0 for a left-justified
+  // text, 0.5 for a centred one, 1 for a right-justified one.
   static double shareToTheLeft(ZemDtlnotedata data) {
     int horizontal = ZEM_DTLNOTE_LEFT, vertical = 0;
     if (ZemDtlnotedataJustifGet(data, &horizontal, &vertical) != 0) return 0;
@@ -434,7 +440,8 @@ void dtarnSymbolReadTexts(ZemDtlsyminstdata data, std::map<std::string, std::str
     }
     const std::string name = dtarnTextNarrow(prompt.data), text = dtarnTextNarrow(value.data);
     monitorColour("Got Vartext %d: [%s] = [%s]\n", i, name.c_str(), text.c_str());
-    // A text that somebody has entered replaces a placeholder.
+    // The host can list several texts for the same name. A text that somebody has entered takes
+    // precedence over a mere placeholder.
     const auto isPlaceholder = [&name](const std::string& t) { return t == name || t == "TEXT"; };
     const auto [entry, isNew] = texts->emplace(name, text);
     if (isNew || !isPlaceholder(entry->second) || isPlaceholder(text)) continue;

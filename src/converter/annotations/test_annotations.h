@@ -62,7 +62,7 @@ class AnnotationTest : public ConvertTest {
     std::map<std::string, std::string> properties;  // numbers with six decimals
   };
 
-  // What the last conversion gave.
+  // The annotations that the last conversion has written.
   static inline std::vector<Annotation> annotations;
 
   AnnotationTest()
@@ -75,7 +75,8 @@ class AnnotationTest : public ConvertTest {
     dvfWriters.edV3d = structureWriter_;
   }
 
-  // Settings for annotations of these kinds ("convPlanarNote convFloatNote") and no others.
+  // Returns the lines of a recipe that asks for these kinds of annotations, such as "convPlanarNote
+  // convFloatNote", and for no others.
   static std::string onlyKinds(const std::string& kinds) {
     std::string settings =
         "adapter/outputAnnotPlanar=1\nadapter/outputAnnotFloat=1\nadapter/outputAnnotScreen=1\n";
@@ -97,8 +98,9 @@ class AnnotationTest : public ConvertTest {
     return ConvertTest::convert(name);
   }
 
-  // Converts a single annotation of a part, and returns it as its converter leaves it. Texts in its
-  // meshes aren't strokes yet.
+  // Converts a single annotation of a part with the function `convert`, and returns the result.
+  // `text` describes the part in JSON; `type` and `id` select the annotation in it. The texts of
+  // the result are always characters, because they only become lines when a file is written.
   static Annotation convertAlone(const std::string& text, ZemItemAction convert, int type, int id) {
     const PartJob part(text);
     dtarnModel* model = part->model;
@@ -118,7 +120,9 @@ class AnnotationTest : public ConvertTest {
     return found;
   }
 
-  // Returns the first annotation with this id in the component.
+  // Returns the first annotation with this id in a component. `path` are the ids that lead to the
+  // component, such as "40/7", or "" for the converted model itself. The test fails if there is no
+  // such annotation.
   static const Annotation& find(const std::string& id, const std::string& path = "") {
     static const Annotation none = {};
     for (const Annotation& annotation : annotations) {
@@ -134,9 +138,11 @@ class AnnotationTest : public ConvertTest {
     return all;
   }
 
-  // Converts `whole` again and again. Each time, another one of the host functions that `whole`
-  // needs, and `without` doesn't, fails at its first call. `whole` has two annotations of a kind.
-  // The second one, `id`, must not change, and everything that the host hands out must be freed.
+  // Checks that a failure of the host spoils one annotation at most. `whole` is a model with two
+  // annotations of the same kind; `without` is the same model without them. The test converts
+  // `whole` many times. Each time it lets another host function fail, of those that only `whole`
+  // needs. The second annotation, `id`, must not change, and everything that the host hands out
+  // must be freed.
   void failEachFunction(const std::string& without, const std::string& whole,
                         const std::string& id) {
     const auto callsFor = [this](const std::string& text) {
@@ -168,7 +174,7 @@ class AnnotationTest : public ConvertTest {
       EXPECT_EQ(other.references, expected.references);
       EXPECT_EQ(other.texts.size(), expected.texts.size());
       EXPECT_EQ(other.drawnTexts.size(), expected.drawnTexts.size());
-      // What is missing has been reported.
+      // If an annotation is missing, a warning must have been printed.
       if (annotations.size() < count) { EXPECT_THAT(messages_, testing::HasSubstr("Warning")); }
       for (const auto& [maker, unused] : calls) {
         EXPECT_EQ(host::findFunction(maker)->held, 0) << maker;

@@ -12,8 +12,8 @@ constexpr char kCodeRowsClose[] = "%}";
 constexpr char kCodeNewLine[] = "%n";
 constexpr char kCodePercent[] = "%%";
 
-// Put one text above another, in characters of full size: kCodeUpper, the upper text, kCodeLower,
-// the lower text, kCodeScriptEnd.
+// Codes that put one text above another, such as two tolerances. They are written in this order:
+// kCodeUpper, the upper text, kCodeLower, the lower text, kCodeScriptEnd.
 constexpr char kCodeUpper[] = "%+%1C2";
 constexpr char kCodeLower[] = "%-";
 constexpr char kCodeScriptEnd[] = "%c%#";

@@ -22,7 +22,8 @@
 
 namespace {
 
-// Returns the first four characters of the number, such as "0.32", in every locale.
+// Returns the first four characters of a number, such as "0.32". The decimal sign is a point,
+// whatever the language of the system.
 std::string shortened(double number) {
   char text[32];
   const auto end = std::to_chars(text, std::end(text), number, std::chars_format::fixed, 6);

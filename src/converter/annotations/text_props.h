@@ -11,7 +11,8 @@ struct dotText;
 struct dtarnFile;
 struct dvfMarkup;
 
-// dtarnFileSetupAnnotation (setup.h) takes these properties from the annotation's text style.
+// How the text of an annotation looks. dtarnFileSetupAnnotation (setup.h) reads this from the text
+// style in the host.
 struct dtarnTextProps {
   double angle = 0;     // in degrees, in the plane
   double height = 1;    // of a character's cell, in model units; letters fill 3/5
@@ -25,32 +26,38 @@ struct dtarnTextProps {
 
 constexpr double kTextWidth = 0.64;  // width of a cell, relative to its height
 
-// Factors from the host's text heights to the heights of cells, in the model and on the screen.
+// In the output, the height of a text is that of a character's cell, the rectangle that is reserved
+// for one character. The cell is higher than the text height that the host gives. These are the
+// ratios of the two, for texts in the model and for texts on the screen.
 constexpr double kPlanarTextFactor = 1.5384615384615383;
 constexpr double kScreenTextFactor = 1.2307692307692308;
 
-// Returns the text, preceded by codes that express the properties.
+// Returns the text with codes in front of it that express the properties, such as its
+// justification.
 std::string dtarnTextPropsFormatCodes(const dtarnTextProps& props, const std::string& text);
 
-// Gives the directions along the text and up. They are unit vectors if the frame's axes are.
+// Gives the direction in which the text runs (`xAxis`) and its upward direction (`yAxis`). They are
+// unit vectors if the axes of `frame` are.
 void dtarnTextPropsGetAxes(const dtarnTextProps& props, const ZemPlaneFrame& frame, double xAxis[3],
                            double yAxis[3]);
 
-// Turns the axes by an angle, from x towards y. That is also right for mirrored axes.
+// Turns the two axes of a text in their plane by an angle, from x towards y. This also works if the
+// text is mirrored.
 void dtarnTextTurnAxes(double degrees, double xAxis[3], double yAxis[3]);
 
-// Returns the anchor of a text as dvfMarkupText has it: 1 to 9, in columns from the left, each from
-// the top down.
+// Returns which point of a text's outline lies at the position of the text. This depends on the
+// justification. The codes 1 to 9 count the nine points in columns, from the top left.
 uint32_t dtarnTextPropsGetAnchor(const dtarnTextProps& props);
 
-// Adds a text to the meshes of a markup that is planar or on the screen. `corner` is the top left
-// corner; `along` and `up` are as long as a character's cell. All three are in the coordinates of
-// the model or of the screen's markup. Returns null when the corner isn't finite.
+// Draws a text into the mesh of an annotation in a plane or on the screen. `corner` is the top left
+// corner of the text. `along` has the length of a character's width, `up` that of its height. All
+// three are in the coordinates of the model or, for an annotation on the screen, relative to its
+// point. Returns null when the corner isn't finite.
 dotText* dtarnMarkupDrawText(dtarnFile* job, dvfMarkup* markup, const std::string& text,
                              const double corner[3], const double along[3], const double up[3]);
 
 struct dtarnTextSize {
   double width, height;
 };
-// Returns the size of a text whose characters have this width and height.
+// Returns the size of a text. `width` and `height` are those of a single character.
 dtarnTextSize dtarnTextMeasure(const std::string& text, double width, double height);

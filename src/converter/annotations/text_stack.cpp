@@ -44,7 +44,8 @@ double heightOf(const std::vector<dotText*>& texts) {
   return height;
 }
 
-// Returns the height of all texts of the markup and its child annotations.
+// Returns the total height of the texts of an annotation and of the annotations that are attached
+// to it.
 double stackHeight(const dtarnFile* job, const dvfMarkup* markup) {
   double height = heightOf(textsOf(markup));
   const dpgAttrEntry* children = dpgAttrListGetAnnotationChild(&markup->attributes);

@@ -1,10 +1,11 @@
-// Annotations whose texts stand below each other.
+// Moves annotations whose texts stand one below the other closer together.
 #pragma once
 
 struct dtarnFile;
 struct dvfMarkup;
 
-// Moves the texts of `lower` up until only the texts of `upper` and its child annotations fit in
-// between. Does nothing when they are near enough already. Both markups must be planar and belong
-// to the current model's node, otherwise nothing happens.
+// Moves the texts of `lower` up towards those of `upper`. The distance that remains is just enough
+// for the texts of `upper` and of the annotations that are attached to it. Does nothing when the
+// texts are near enough already. Also does nothing unless both annotations lie in a plane and
+// belong to the current model's structure node.
 void dtarnMarkupTextStackBelow(const dtarnFile* job, const dvfMarkup* upper, dvfMarkup* lower);

@@ -15,8 +15,8 @@ namespace {
 constexpr char kSymbolsStart = 1, kSymbolsEnd = 2;
 constexpr char kSymbolByCode = 2;  // after "%1S"; four digits follow
 
-// Translates characters of the host's symbol font to those of the annotation texts' symbol font.
-// Both are ASCII.
+// Each pair is a character of the host's symbol font and the character for the same symbol in our
+// own symbol font.
 constexpr char kFont[][2] = {
     {'p', 'p'}, {'q', 'q'}, {'^', '^'}, {'`', '`'}, {'s', 's'}, {'m', 'm'}, {'n', 'n'},  {'c', 'c'},
     {'e', 'e'}, {'g', 'g'}, {'k', 'k'}, {'d', 'd'}, {'a', 'a'}, {'f', 'f'}, {'j', 'j'},  {'r', 'r'},
@@ -31,7 +31,8 @@ struct Character {
 };
 constexpr uint32_t kNoSymbol = 0x110000;  // beyond Unicode
 
-// Decodes the first character. In damaged text a single byte counts as a character.
+// Decodes the first UTF-8 character of the text. If the text is damaged, a single byte counts as a
+// character.
 Character decode(std::string_view text) {
   const auto byte = [text](size_t i) { return static_cast<uint8_t>(text[i]); };
   if (byte(0) < 0x80) return {byte(0), 1};
@@ -47,7 +48,9 @@ Character decode(std::string_view text) {
   return {kNoSymbol, length};
 }
 
-// Writes the code for a Unicode symbol. Returns false when the character isn't one.
+// In the texts of the output, a code stands for each drawing symbol, such as a diameter sign.
+// Writes this code for a Unicode character. Returns false and writes nothing if the character isn't
+// a drawing symbol.
 bool writeUnicodeSymbol(uint32_t codePoint, std::string* output) {
   const int32_t code = dotTextGetSymbolCode(codePoint);
   if (code == 0) return false;
@@ -73,7 +76,8 @@ void writeOrdinary(std::string_view character, std::string* output) {
   }
 }
 
-// Converts the next character, whether it is a symbol or not.
+// Removes the first character from `text` and writes it to `output`. A drawing symbol, such as a
+// diameter sign, is written as the code that stands for it in the texts of the output.
 void writeNext(std::string_view* text, std::string* output) {
   if (dtarnTextSymbolCharConvert(text, output)) return;
   const size_t length = decode(*text).length;
@@ -81,8 +85,9 @@ void writeNext(std::string_view* text, std::string* output) {
   text->remove_prefix(length);
 }
 
-// Converts a text. Characters in the symbol font are converted here. For others calls write(&rest,
-// &output), which removes from `rest` what it converts.
+// Converts a text and returns the result. This function converts the characters of the host's
+// symbol font. For all other characters it calls write(&rest, &output), which must convert the
+// beginning of `rest` and remove it there.
 template <class Write>
 std::string convert(std::string_view text, Write write) {
   std::string output;

@@ -7,28 +7,35 @@
 #include <string>
 #include <string_view>
 
-// Writes the code for a character of the host's symbol font. If the font doesn't have the
-// character, that is reported, and the character is written as it is.
+// In the texts of the output, a code stands for each drawing symbol, such as a diameter sign.
+// Appends this code for a character of the host's symbol font to `output`. An unknown character is
+// reported and written as it is.
 void dtarnSymbolWrite(char symbol, std::string* output);
 
-// Converts both kinds of symbols. A line feed becomes "%n".
+// In the texts of the output, a code stands for each drawing symbol, such as a diameter sign.
+// Converts a text of the host to this form. The symbols in it can be characters of the host's
+// symbol font or Unicode characters. A line feed becomes "%n".
 std::string dtarnTextConvertSymbolCodes(std::string_view text);
 
-// Converts wide text, but only Unicode symbols. Characters of the symbol font are copied like
+// Converts a UTF-16 text of the host to a text of the output. Only Unicode symbols, such as a
+// diameter sign, are replaced by codes. Characters of the host's symbol font are copied like
 // ordinary ones.
 std::string dtarnWstringConvertSymbols(const char16_t* text);
 
-// Converts only characters of the symbol font.
+// Converts a text of the host to a text of the output. Only characters of the host's symbol font
+// are replaced by codes. Unicode symbols, such as a diameter sign, are copied like ordinary
+// characters.
 std::string dtarnNoteTextConvertSymbols(std::string_view text);
 
 // ---- Functions that convert one character and remove it from `text`
 
-// Converts the next character as one of the host's symbol font.
+// Removes the first character from `text` and takes it for one of the host's symbol font. Appends
+// the code that stands for this symbol in the output to `output`.
 void dtarnTextCharConvert(std::string_view* text, std::string* output);
 
-// Converts the next character if it is a Unicode symbol. Otherwise returns false and changes
-// nothing.
+// If the first character of `text` is a Unicode symbol, removes it from `text` and appends its code
+// to `output`. Returns false and changes nothing if it is another character.
 bool dtarnTextSymbolCharConvert(std::string_view* text, std::string* output);
 
-// Converts wide text from the host to valid UTF-8. Halves of surrogate pairs become U+FFFD.
+// Converts UTF-16 text from the host to valid UTF-8. An incomplete surrogate pair becomes U+FFFD.
 std::string dtarnTextNarrow(const char16_t* text);

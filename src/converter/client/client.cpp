@@ -28,8 +28,8 @@
 
 namespace {
 
-// Data that the host has passed at start-up. The function table and the C strings are owned by the
-// host.
+// What the host has passed to the converter, which is a plug-in of the host, at start-up. The
+// function table and the C strings belong to the host.
 struct {
   int applicationId = -1;
   int language = -2;
@@ -46,9 +46,10 @@ char menuDir[ZEM_PATH_SIZE];
 char messageDir[ZEM_PATH_SIZE];
 char resourceDir[ZEM_PATH_SIZE];
 
-// Returns a host function, or null after a report if the host lacks it. The toolkit gets a report
-// on every call, but prints none by default. The first call also prints a warning, because the
-// missing part of the result would be hard to explain otherwise.
+// Returns the host's function with this name. If the host doesn't have it, reports that and returns
+// null. The toolkit gets each report, but prints none by default. So the first report for a
+// function also prints a warning, because otherwise nobody could explain why a part of the result
+// is missing.
 void* requireHostFunction(const char* name) {
   assert(startUp.applicationId != -1);
   void* function = find_host_function(name);
@@ -59,7 +60,7 @@ void* requireHostFunction(const char* name) {
   return nullptr;
 }
 
-// Stores a path in a folder variable. A path that is too long is truncated.
+// Copies a path into a buffer for a folder. A path that is too long is truncated.
 void setDir(char (&directory)[ZEM_PATH_SIZE], const std::string& path) {
   snprintf(directory, sizeof(directory), "%s", path.c_str());
 }
@@ -93,6 +94,8 @@ void* find_host_function(const char* name) {
   return nullptr;
 }
 
+// ZEM_STUB defines the function `name` of the host interface. At its first call, this function
+// looks up the host's own function, which is called `name_v`. It passes all calls on to that.
 // clang-format off
 #define ZEM_STUB(name, types, arguments, ...)                                                     \
   int name(ZEM_PARAMETERS(__VA_ARGS__)) {                                                         \

@@ -1,5 +1,5 @@
-// Symbols that exist only in the shared library, not in test programs. exports.map lists everything
-// that the library exports.
+// Functions that exist only in the shared library, not in test programs. exports.map lists
+// everything that the library exports.
 
 #include "toolkit/core/machine.h"
 #include "toolkit/streams/process.h"

@@ -8,7 +8,9 @@
 
 namespace {
 
-// Counts nested calls: the folder cache may open files itself while it is told about a change.
+// Counts the calls of fopen_update_dir_cache that are running on this thread. That function tells
+// the folder cache which file has changed, and the cache may then open a file with the same
+// function. So a count above 1 means that the folder cache is the caller.
 struct Depth {
   Depth() { depth++; }
   ~Depth() { depth--; }
@@ -41,7 +43,8 @@ FILE* fopen_update_dir_cache(const char* path, const char* mode) {
   const Depth inside;
   FILE* file = win::fopen(path, mode);
   const bool reads = mode[0] == 'r' || mode[0] == 'R';
-  // The cache prints to this file, so telling it about the file would open it again and again.
+  // The folder cache prints its messages to the file "std.out". If it were told that this file has
+  // changed, it would print again, and so open the file again and again.
   const bool isCacheOutput = Depth::depth > 1 && strcmp(path, "std.out") == 0;
   if (!reads && !isCacheOutput) dir_cache_invalidate_path(path);
   return file;
@@ -83,7 +86,8 @@ bool MoveFileA_update_dir_cache(const char* from, const char* to) {
 }
 bool MoveFileExA_update_dir_cache(const char* from, const char* to, uint32_t flags) {
   if (to) return changed(win::MoveFileExA(from, to, flags), from, to);
-  // Null asks for a deletion at the next system start.
+  // If `to` is null, the file is to be deleted at the next start of the system, which isn't
+  // supported here.
   return changed(win::Fail(win::ERROR_NOT_SUPPORTED), from);
 }
 

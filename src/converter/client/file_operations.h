@@ -8,7 +8,9 @@
 
 #include "platform/win/types.h"
 
-// Replaces the toolkit's file operations by these, so that the whole toolkit uses them.
+// The toolkit is a library that the converter uses. It normally calls the ordinary file operations.
+// Makes it call those below instead, which do the same but also tell the toolkit's folder cache
+// what has changed.
 void dtarnUseFileOperations();
 
 FILE* fopen_update_dir_cache(const char* path, const char* mode);
@@ -28,8 +30,9 @@ bool MoveFileA_update_dir_cache(const char* from, const char* to);
 bool MoveFileExA_update_dir_cache(const char* from, const char* to, uint32_t flags);
 bool CopyFileA_update_dir_cache(const char* from, const char* to, bool onlyNew);
 
-// Called before and after the copying, with the file's size and the number of copied bytes. If it
-// returns another value than 0, or if `*cancel` isn't 0, the copy is cancelled.
+// A function that is called before and after a file is copied. It gets the size of the file, the
+// number of bytes that have been copied, and the caller's `data`. If it returns another value than
+// 0, or if `*cancel` isn't 0, the copy is cancelled.
 using dtarnCopyProgress = int (*)(int64_t size, int64_t copied, void* data);
 bool CopyFileExA_update_dir_cache(const char* from, const char* to, dtarnCopyProgress progress,
                                   void* data, const int* cancel, uint32_t onlyNew);

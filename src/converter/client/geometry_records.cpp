@@ -11,7 +11,8 @@
 
 namespace {
 
-// Copies vectors. Returns false and copies nothing if one of the sources is null.
+// Copies 3D vectors, each from the first to the second pointer of its pair. Returns false and
+// copies nothing if one of the sources is null.
 bool copyVectors(std::initializer_list<std::pair<const double*, double*>> pairs) {
   for (const auto& [from, to] : pairs) {
     if (!from) return false;
@@ -20,7 +21,8 @@ bool copyVectors(std::initializer_list<std::pair<const double*, double*>> pairs)
   return true;
 }
 
-// Creates a curve record. `fill` sets its data and returns false if an argument is missing.
+// Sets `curve` to a new curve of this type. `fill` must set its data, and return false if an
+// argument is missing.
 template <class Fill>
 ZemStatus make(int type, ZemCurvedata* curve, Fill fill) {
   if (!curve) return ZEM_TK_BAD_INPUTS;
@@ -52,8 +54,8 @@ bool generatesSurface(const ZemCurvedata* curve, bool mayBePoint) {
   }
 }
 
-// Return the number of values or of curves in the record of a surface type, or -1 if the type has
-// none.
+// Returns how many numbers describe a surface of this type, such as 1 for the radius of a cylinder.
+// Returns -1 if the type isn't described by numbers.
 int valueCount(int type) {
   switch (type) {
     case ZEM_SURFACE_PLANE:
@@ -218,7 +220,8 @@ int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const Z
   ZemCurvedata* curves = surface->frame.curves;
   const int status1 = ZemCurvedataCopy(curve1, &curves[0]);
   const int status2 = isRuled ? ZemCurvedataCopy(curve2, &curves[1]) : ZEM_TK_NO_ERROR;
-  // One of the two curves of a ruled surface may be a point.
+  // Whether the curves can generate a surface. For a ruled surface, one of them may be a point, but
+  // not both.
   const bool suits =
       generatesSurface(curve1, isRuled) &&
       (!isRuled || (generatesSurface(curve2, true) &&

@@ -20,7 +20,8 @@
 // Asks the host to end this application; the host does so once the running callback has returned.
 void zem_term();
 
-// These overloads accept the address of an array variable of any type.
+// Many functions of the host need a void** for an array that they return. The templates below also
+// accept the address of a variable with another pointer type, such as a double**.
 template <class T>
 int ZemArrayAlloc(int count, int growthStep, T** array) {
   return ZemArrayAlloc(count, static_cast<int>(sizeof(T)), growthStep,

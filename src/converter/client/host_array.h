@@ -15,7 +15,7 @@ struct dtarnHostArray {
     if (data) ZemArrayFree(&data);
   }
 
-  // Reads the length of the array. Returns false if the host fails. Without an array the length is
-  // 0.
+  // Sets `count` to the length of the array, or to 0 if there is no array. Returns false if the
+  // host fails.
   bool measure() { return !data || ZemArraySizeGet(data, &count) == 0; }
 };

@@ -6,7 +6,8 @@
 
 #include "converter/client/host.h"
 
-// `release` is the host's function that releases the handle. It takes the handle or its address.
+// Owns a host handle of the type T. `release` is the host's function that releases it, and takes
+// either the handle or its address.
 template <class T, auto release>
 struct dtarnHostHandle {
   T data = nullptr;  // pass its address to the host's function
@@ -24,7 +25,8 @@ struct dtarnHostHandle {
   }
 };
 
-// Don't use this for selections that belong to a placement, an attachment or a leader: these are
+// A selection is an item of a model with a point on it. Use this type for selections that must be
+// released, but not for those that belong to a placement, an attachment or a leader: these are
 // released with their owner.
 using dtarnOwnedSelection = dtarnHostHandle<ZemSelection, ZemSelectionFree>;
 using dtarnOwnedTextStyle = dtarnHostHandle<ZemTextStyle, ZemTextStyleFree>;
@@ -32,11 +34,12 @@ using dtarnOwnedPlacement = dtarnHostHandle<ZemNotePlacement, ZemNoteAttachRelea
 using dtarnOwnedAttachment = dtarnHostHandle<ZemDtlattach, ZemDtlattachFree>;
 using dtarnOwnedText = dtarnHostHandle<char16_t*, ZemWstringFree>;
 
-// Owns an array of selections, which is released as a whole.
+// Owns an array of selections. (A selection is an item of a model with a point on it.) The
+// destructor releases the whole array.
 struct dtarnOwnedSelections : dtarnHostHandle<ZemSelection*, ZemSelectionarrayFree> {
   int count = 0;  // set by measure()
 
-  // Reads the length of the array. Returns false if the host fails. Without an array the length is
-  // 0.
+  // Sets `count` to the length of the array, or to 0 if there is no array. Returns false if the
+  // host fails.
   bool measure() { return !data || ZemArraySizeGet(data, &count) == 0; }
 };

@@ -9,8 +9,9 @@
 
 namespace {
 
-// Calls the host's function `name` with the application id as its first argument. `Function` is its
-// type.
+// Calls the host's function with this name and returns its result. The first argument is always the
+// application id, the number by which the host knows this plug-in. `arguments` follow it.
+// `Function` is the type of the host's function.
 template <class Function, class... T>
 int callHost(const char* name, T... arguments) {
   void* function = find_host_function(name);
@@ -28,8 +29,9 @@ int callMenu(const char* function, const char* name, void* data) {
   return callHost<int(int, const char*, const char*, void*)>(function, name, get_menu_dir(), data);
 }
 
-// Calls a message function. Unused arguments are null; the host reads only as many as the message
-// needs.
+// Calls one of the host's message functions. Such a function has 13 arguments besides the message
+// folder. If `arguments` are fewer, null is passed for the rest, because the host reads only as
+// many as the message needs. Returns the host's result.
 int callMessage(const char* function, std::initializer_list<const void*> arguments) {
   using Text = const void*;
   constexpr size_t kMost = 13;

@@ -9,9 +9,9 @@
 int zemmenu_create(const char* name, void* data);
 int zemmenu_expand(const char* name, void* data);
 
-// Print a message to the screen or into a buffer. The arguments are the message file, the key of
-// the message and the values for its text, at most 12 altogether. For zemmsg_sprint the buffer
-// comes first, so there may be 13.
+// zemmsg_print prints a message to the screen. Its arguments are the message file, the key of the
+// message and the values for its text, at most 12 altogether. zemmsg_sprint writes the message into
+// a buffer, which is an additional first argument. Both return the result of the host's function.
 int zemmsg_print(std::initializer_list<const void*> arguments);
 int zemmsg_sprint(std::initializer_list<const void*> arguments);
 

@@ -33,7 +33,8 @@ ZemStatus getEnds(const ZemCurvedata* curve, int type, double end1[3], double en
   return ZEM_TK_NO_ERROR;
 }
 
-// Reads a number from `data`. If `data` is null, stores `missing` and returns ZEM_TK_BAD_INPUTS.
+// Reads a number from a field of `data`. If `data` is null, stores `missing` instead and returns
+// ZEM_TK_BAD_INPUTS.
 ZemStatus getNumber(const ZemSimprepdata* data, int32_t ZemSimprepdata::*field, int missing,
                     int* number) {
   if (!number) return ZEM_TK_BAD_INPUTS;

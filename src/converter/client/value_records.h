@@ -12,7 +12,8 @@
 
 // ---- Records whose members are copied in and out
 
-// Provides the functions that fill and read a record. Members that aren't listed are unchanged.
+// Makes two functions for a record type: init() copies values into the listed members, get() copies
+// them out. Other members stay unchanged.
 template <class Record, auto... Members>
 struct zemFields {
   template <auto Member>
@@ -56,7 +57,7 @@ using zemNumberedcurveFields =
 constexpr auto* ZemNumberedcurveInit = zemNumberedcurveFields::init;
 constexpr auto* ZemNumberedcurveGet = zemNumberedcurveFields::get;
 
-// Copies a whole record of any type.
+// Copies a whole record of any type. Returns 0, or an error if a pointer is null.
 template <class Record>
 int ZemRecordCopy(const Record* from, Record* to) {
   if (!from || !to) return ZEM_TK_BAD_INPUTS;
@@ -64,13 +65,15 @@ int ZemRecordCopy(const Record* from, Record* to) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Read or set the kind of a record, which is the first member of most records, or read the 8 bytes
-// that start at offset 8.
+// ZemRecordKindGet and ZemRecordKindSet read and set the kind of a record, which is the first
+// member of most records. ZemRecordValueGet reads the 8 bytes that start at offset 8. All three
+// return 0, or an error if a pointer is null.
 int ZemRecordKindGet(const void* record, int32_t* kind);
 int ZemRecordKindSet(void* record, int32_t kind);
 int ZemRecordValueGet(const void* record, uint64_t* value);
 
-// Copies a vector. A null source is copied as zeros.
+// Copies a vector of three numbers. If `from` is null, `to` is filled with zeros. Returns 0, or an
+// error if `to` is null.
 int ZemVectorCopy(const double from[3], double to[3]);
 
 // ---- Values with a kind
@@ -92,9 +95,12 @@ struct ZemTaggedvalue {
   };
 };
 
-// Stores `size` bytes in a value. If `value` is null, the source is only checked.
+// Fills `value` with `size` bytes from `source`. `kind` (ZEM_TAGGED_...) tells what they are, such
+// as a text or a vector. If `value` is null, only checks `source` and `size`. Returns 0, or
+// ZEM_TK_BAD_INPUTS if they are invalid.
 int ZemTaggedvalueSet(int kind, const void* source, size_t size, ZemTaggedvalue* value);
-// Stores a text. Fails if it is too long.
+// Fills a value with a text. Returns 0, or ZEM_TK_BAD_INPUTS if the text is null or has
+// ZEM_NAME_SIZE or more characters.
 int ZemTaggedvalueTextInit(const char16_t* text, ZemTaggedvalue* value);
 int ZemTaggedvalueWordInit(const void* word, ZemTaggedvalue* value);
 int ZemTaggedvalueVectorInit(const double vector[3], ZemTaggedvalue* value);
@@ -115,7 +121,8 @@ struct ZemNamedvalue {
   uint8_t value[16];
 };
 
-// Finds a value by name in an array of the host. Returns ZEM_TK_E_NOT_FOUND if there is none.
+// Finds the entry with this name in `values`, an array of the host, and copies the 16 bytes of its
+// value to `value`. Returns 0 on success, and ZEM_TK_E_NOT_FOUND if no entry has this name.
 int ZemNamedvalueFind(const ZemNamedvalue* values, const char16_t* name, void* value);
 
 struct ZemNamedcurve {
@@ -125,8 +132,9 @@ struct ZemNamedcurve {
   ZemCurvedata curve;
 };
 
-// Fills the record of a named curve. For an unsupported item type the function fails, but name and
-// curve are copied nevertheless.
+// Copies the arguments into `named`, the record of a curve that has a name. `itemType` must be the
+// type of a coordinate system, a curve or a datum. For any other type, returns ZEM_TK_BAD_INPUTS,
+// but has copied the name and the curve nevertheless.
 int ZemNamedcurveInit(int kind, int itemType, const char16_t* name, const ZemCurvedata* curve,
                       ZemNamedcurve* named);
 constexpr auto* ZemNamedcurveGet =
@@ -145,11 +153,14 @@ struct ZemItemrecord {
   uint8_t reserved[96];
 };
 
-// Whether ZemItemrecordInit also fills `extension`. Off by default.
+// ZemItemrecordInit stores its argument `id` in a record. This function chooses whether it also
+// stores a copy in the record's member `extension`. By default it doesn't.
 void ZemExtendedidsSet(int32_t isOn);
 int32_t ZemExtendedidsGet();
 
-// Fills the record of an item. `details` may be null.
+// Fills the record `item`: copies the other arguments into its members of the same names. `details`
+// points to 2848 bytes, or is null for zeros. Returns 0, or an error if a required argument is
+// null.
 int ZemItemrecordInit(int kind, const uint64_t first[2], const uint64_t second[2], int number,
                       const void* details, int id, ZemItemrecord* item);
 int ZemItemrecordGet(const ZemItemrecord* item, int* kind, uint64_t first[2], uint64_t second[2],

@@ -1,4 +1,4 @@
-// Computes the return value of a visit action, which the host calls for each visited item:
+// Computes the return value of a function that the host calls for each item of a list:
 //
 //   int weldAction(const ZemFeature* feature, int, void* data) {
 //     return dtarnVisitAnswer([=] { convertWeld(static_cast<dtarnFile*>(data), feature); });
@@ -9,8 +9,8 @@
 
 #include "foundation/dpg/guard.h"
 
-// Runs `work` and returns 0, so the visit goes on. Returns -1, which ends the visit, if `work`
-// throws an exception or returns false.
+// Runs `work` and returns 0, so that the host goes on to the next item. If `work` throws an
+// exception or returns false, returns -1, so that the host stops.
 template <class Work>
 int dtarnVisitAnswer(const Work& work) {
   return dpgGuard(-1, [&work] {

@@ -17,14 +17,18 @@ enum class dtarnDocumentResult {
   kFailed,  // an error has been reported
 };
 
-// Converts the documents of a request. After kGoOn the model must still be converted to viewable
-// files, like any other.
+// Converts the documents for which a request asks. Returns kGoOn if the caller must still convert
+// the model to viewable files, as for any other request. Returns kDone if nothing is left to
+// convert, and kFailed after it has reported an error.
 dtarnDocumentResult dtarnDocumentConvert(dtarnFile* job);
 
-// Called while the job loads its model. Imports the model from its document, or makes an empty
-// document as a placeholder.
+// Loads the job's model from a document of another CAD system, or makes an empty document as a
+// placeholder. Called while the job loads its model. Returns whether the job goes on, is complete
+// or has failed.
 dtarnDocumentResult dtarnDocumentImport(dtarnFile* job);
 
-// If the request concerns documents, tells the server that its model couldn't be loaded and returns
-// true. Returns false for all other requests.
+// A request can ask for a document of another CAD system instead of viewable files. Must be called
+// when the host couldn't load the job's model; `status` is the result of the host's function. If
+// the request concerns such a document, tells the server from which the jobs come about the
+// failure, and returns true. Returns false for all other requests.
 bool dtarnDocumentWasLost(const dtarnFile* job, int status);

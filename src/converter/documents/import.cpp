@@ -53,7 +53,8 @@ bool findDocument(const std::string& name, dtarnOwnedText* url) {
 
 // ---- Documents without content
 
-// Returned instead of the host's status if the error has already been reported.
+// A function in this file returns this number in place of the host's status if it has already
+// reported the error.
 constexpr int kReported = 1;
 
 int exportDummy(const dtarnFile* job, const char16_t* url, char16_t* dummy) {
@@ -120,8 +121,8 @@ std::u16string importProfile() {
               : u"";
 }
 
-// Imports the model. Returns the host's status or kReported. A status of 0 without a model is also
-// a failure.
+// Makes the host import the model from the document at `url`. Returns the host's status, or
+// kReported if the error has been reported. A status of 0 without a model also means failure.
 int importModel(dtarnFile* job, const std::string& name, const char16_t* url) {
   dtarnModel* model = job->model;
   const int kind = importKind(name);

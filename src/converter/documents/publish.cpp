@@ -35,7 +35,7 @@ bool exportFormats(dtarnFile* job) {
   return areMade;
 }
 
-// The format into which the host converts the model.
+// The format of the document into which the host converts the model.
 struct Target {
   int format;
   const char* extension;
@@ -68,8 +68,9 @@ std::string workspacePath(const std::string& name) {
 using Representation =
     dtarnHostHandle<ZemOutputBrepRepresentation, ZemOutputBrepRepresentationFree>;
 
-// For graphics documents, chooses the faces of solids and quilts as content. Returns false for
-// other formats, or if the host doesn't support this choice.
+// If the document's format is CGR, which contains only graphics, makes the host write the faces of
+// solids and quilts. This choice is stored in `made`. Returns false for other formats, or if the
+// host doesn't support the choice.
 bool chooseFaces(int format, Representation* made) {
   if (format != ZEM_3D_CGR) return false;
   int status = ZemOutputBrepRepresentationAlloc(&made->data);
@@ -99,7 +100,7 @@ int chooseConfiguration(const dtarnFile* job, int format) {
   return status == 0 && supported ? wanted : ZEM_ASSEMBLY_FLAT;
 }
 
-// Writes the document. Returns the host's status.
+// Makes the host write the model as a document at `path`. Returns the host's status.
 int write(const dtarnFile* job, const Target& target, const std::string& path) {
   const std::u16string name = dtarnWide(path.c_str());
   if (job->useDefExportProfile) {

@@ -1,5 +1,5 @@
-// Inside the documents: makes a document from the loaded model, or files in other formats if the
-// request asks for "alternate" content.
+// Internal to this folder: makes a document of another CAD system from the loaded model. If the
+// request asks for "alternate" content, makes files in other formats instead.
 #pragma once
 
 struct dtarnFile;

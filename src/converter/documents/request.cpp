@@ -17,7 +17,8 @@
 
 namespace {
 
-// Uses documents that contain only graphics if the recipe prefers them.
+// A request can name a document of another CAD system that is to be read or written. If the recipe
+// prefers it, changes the type of this document in the request to one that contains only graphics.
 void chooseGraphics(const dregNode* recipe) {
   if (drcpFileGetInteger(recipe, "convToCGR", 0) == 0) return;
   if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN) {
@@ -50,8 +51,9 @@ void prepare(dtarnFile* job, const dregNode* recipe) {
   dtarnState.displayState = -1;
 }
 
-// Lets the job go on with the conversion to viewable files. The content types are reset, so that
-// requests for the model's components make viewable files, too.
+// Returns the result that makes the job go on and convert the model to viewable files. A request
+// can also ask for documents of other CAD systems. If the model is loaded, removes that from the
+// request, so that the components of the model become viewable files, too.
 dtarnDocumentResult goOn(const dtarnFile* job) {
   if (job->model->model) {
     dvconInputTypeSet(DVCON_CONTENT_NONE);

@@ -44,7 +44,8 @@ struct ShownModel {
   bool isOlder = false;  // see dtarnFileIsOlderVersion
 };
 
-// Returns false after an error if the host can't tell the model's file.
+// Stores in `shown` the file and the name of a model that the drawing shows, and the workspace from
+// which it comes. Returns false after it has reported that the host can't tell them.
 bool describeModel(ZemMdl model, ShownModel* shown) {
   bool isOwn = true;
   if (dtarnObjectGetInfo(model, &shown->file, &shown->place, &isOwn) != 0) {
@@ -82,10 +83,14 @@ void addModels(dtarnFile* job) {
     ShownModel model;
     if (describeModel(models.data[i], &model)) shown.push_back(model);
   }
-  // Older versions are converted first: they are only in session until another model is loaded.
+  // A drawing can show an older version of a model, such as "bolt.prt.3" although "bolt.prt.4"
+  // exists. The host has the older version only in its memory, and removes it when it loads another
+  // model. So these models are converted first.
   std::stable_partition(shown.begin(), shown.end(),
                         [](const ShownModel& model) { return model.isOlder; });
-  // The models are on the same level of the product as the drawing.
+  // The request for a component is one level below the request for the assembly that contains it.
+  // But the requests for the models that a drawing shows must be on the same level as that for the
+  // drawing.
   const int32_t level = dvconLevelGet();
   dvconLevelSet(level - 1);
   for (const ShownModel& model : shown) addModel(job, model);
@@ -94,7 +99,7 @@ void addModels(dtarnFile* job) {
 
 // ---- Sheets
 
-// Remembers the sheet that the host shows. The destructor shows it again.
+// Remembers which sheet of the drawing the host shows. The destructor makes the host show it again.
 class CurrentSheet {
  public:
   explicit CurrentSheet(ZemMdl drawing) : drawing_(drawing) {

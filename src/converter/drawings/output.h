@@ -24,7 +24,7 @@ class dtarnDrawingFolder : public dtarnWorkFolder {
   void clear() const;
 };
 
-// Writes a file of the drawing into the job's output folder. The file is kept only if finish()
+// An output file of the drawing, in the job's output folder. The file is kept only if finish()
 // succeeds. The job fails when the file can't be written.
 class dtarnDrawingOutput {
  public:
@@ -38,9 +38,9 @@ class dtarnDrawingOutput {
   bool write(const std::string& bytes);
   bool append(const std::string& file);  // adds the content of another file
 
-  // Closes the file and lists it in the structure file, together with the indices of its sheets
-  // (from 0). `isFirst` is false when another file has the sheets before these, `isLast` when one
-  // has those after them.
+  // Closes the file and lists it in the structure file. `sheets` are the indices of the sheets that
+  // the file contains, counted from 0. `isFirst` and `isLast` tell whether it contains the first
+  // and the last sheet of the drawing. Returns false if the file couldn't be written.
   bool finish(const std::vector<int>& sheets, bool isFirst = true, bool isLast = true);
 
  private:
@@ -56,6 +56,6 @@ class dtarnDrawingOutput {
   bool isGood_ = true;
 };
 
-// Fills `sheet` with what the host tells about the sheet with this index (from 0). Returns false
-// after an error when the host can't tell its size.
+// Describes a sheet of the drawing in `sheet`. `index` counts the sheets from 0. Returns false
+// after an error when the host can't tell the size of the sheet.
 bool dtarnDrawingSheetFill(const dtarnFile* job, int index, dvfSheet* sheet);

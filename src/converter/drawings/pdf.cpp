@@ -17,7 +17,8 @@
 
 namespace {
 
-// Sets the host's options for PDF files from the recipe. The host knows its options by numbers.
+// Sets the host's options for PDF files to the values in the recipe. The host knows its options by
+// numbers.
 class Options {
  public:
   Options(const dtarnFile* job, ZemPDFoptions options)
@@ -45,13 +46,14 @@ class Options {
   int read(const drcpKey& key, int missing) const {
     return drcpFileGetInteger(recipe_, key, missing);
   }
-  // Returns 1 or 2 if the recipe has this value, otherwise 0.
+  // Reads a setting with the values 0, 1 and 2 from the recipe. Returns 0 if the recipe has another
+  // value or none.
   int choice(const drcpKey& key) const {
     const int value = read(key, 0);
     return value == 1 || value == 2 ? value : 0;
   }
-  // Returns the host's value for the form of line ends or corners: 0 or 1 if the recipe has this
-  // value, otherwise 2.
+  // Reads from the recipe how lines end or meet in corners: 0, 1 or 2, which are also the host's
+  // numbers. Returns 0 if the recipe has no value, and 2 for any other value.
   int form(const drcpKey& key) const {
     const int value = read(key, 0);
     return value == 0 || value == 1 ? value : 2;

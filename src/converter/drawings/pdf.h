@@ -5,8 +5,9 @@
 
 struct dtarnFile;
 
-// Returns false after it has reported an error.
+// Lets the host write the job's drawing to a PDF file with all sheets. Returns false after it has
+// reported an error.
 bool dtarnDrawingExportPdf(dtarnFile* job, int sheetCount);
 
-// Sets the recipe's options for PDF files in the host's `options`.
+// Sets the host's `options` for PDF files to the values in the recipe.
 void dtarnPdfOptionsSet(const dtarnFile* job, ZemPDFoptions options);

@@ -22,7 +22,8 @@
 
 namespace {
 
-// Printing with own options changes the host's option for pens. The destructor restores it.
+// Remembers the host's option "PLOT_PEN_FILE", the file with the colours and widths of the pens.
+// Printing with our own options changes it, and the destructor restores it.
 class PenFile {
  public:
   PenFile() : isKnown_(dtarnConfigoptGet(kOption, &before_) == 0) {}
@@ -51,8 +52,9 @@ class Plotter {
     if (name_.empty()) name_ = "GENERICHPGL";
   }
 
-  // Plots one sheet into a file. `rotation` gets the orientation of the sheet in degrees, or -1 if
-  // the sheet doesn't keep its own size. Returns false after it has reported an error.
+  // Plots one sheet into a file. `index` counts the sheets from 0. Sets `rotation` to the
+  // orientation of the sheet in degrees, or to -1 if the recipe gives the size of the paper.
+  // Returns false after it has reported an error.
   bool plot(int index, const std::string& fileName, int* rotation) const {
     const int number = index + 1;
     dvconStageReport(DVF_STAGE_LONG, ("Converting sheet " + std::to_string(number)).c_str());
@@ -101,7 +103,9 @@ class Plotter {
     printer->paperHeight = job_->drawingSizeY;
   }
 
-  // Sets the paper to the sheet's own size or to the size from the recipe.
+  // Sets the size of the paper: that of the sheet or, if the recipe asks for it, the one in the
+  // recipe. `number` counts the sheets from 1. Sets `rotation` to the orientation of the sheet in
+  // degrees, or to -1 if its own size isn't used.
   void setPaper(int number, ZemPrintPrinterOptions* printer, int* rotation) const {
     *rotation = -1;
     if (!job_->drawingKeepSize) {
@@ -133,7 +137,8 @@ class Plotter {
                    printer->paperHeight);
   }
 
-  // Returns the factor from the unit to millimetres or inches, or 0 for an unknown unit.
+  // Returns the factor that converts a length of the sheet to millimetres or, for feet and inches,
+  // to inches. Returns 0 for an unknown unit.
   static double factorOf(int unit) {
     switch (unit) {
       case ZEM_SHEET_MICROMETRE:
@@ -169,8 +174,8 @@ std::string readPlot(const std::string& path) {
   return text;
 }
 
-// Removes the command that rotates the sheet from the start of the plot, because the sheet already
-// has the right orientation.
+// Removes the command for rotating the sheet, which stands at the start of a plot. The sheet
+// already has the right orientation.
 void removeRotation(std::string* plot) {
   constexpr size_t kHead = 80;
   const std::string head = plot->substr(0, kHead);

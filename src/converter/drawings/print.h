@@ -13,14 +13,14 @@ struct dtarnPrintOptions {
   ZemPrintPlacementOptions placement = {};
 };
 
-// Copies a text into a member of the host's records. A text that is too long is cut off.
+// Copies `value` into a text field of the host's records. A text that is too long is cut off.
 template <size_t Size>
 void dtarnPrintTextSet(char16_t (&text)[Size], const std::string& value) {
   text[dtarnWide(value.c_str()).copy(text, Size - 1)] = 0;
 }
 
-// Sets the options for printing without a plot configuration. Leaves printer, paper and sheets
-// unchanged.
+// Sets the host's options for printing to default values, for use when no configuration file of a
+// plotter supplies them. Doesn't change printer, paper and sheets.
 void dtarnPrintDefaultsSet(dtarnPrintOptions* options);
 
 // Prints all sheets of the drawing into a TIFF file of this name in the working directory. The

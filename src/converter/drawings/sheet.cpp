@@ -10,7 +10,8 @@
 
 namespace {
 
-// Codes of paper sizes in structure files. 0 means unknown.
+// The codes for paper sizes in structure files. 0 means that the size is unknown, and kAnyPaper
+// that it isn't a standard size.
 constexpr uint8_t kAnyPaper = 1;
 constexpr uint8_t kPapers[] = {2, 4, 5, 6, 7, 13, 12, 11, 10, 9, 8};  // by the host's code
 

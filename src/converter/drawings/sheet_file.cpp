@@ -70,8 +70,8 @@ class Exporter {
     return output.append(file) && output.finish({index}, index == 0, index == sheetCount_ - 1);
   }
 
-  // Copies the other files that the host wrote with the sheet, such as pictures, into the output
-  // folder. Leaves out its logs.
+  // The host may write further files with a sheet, such as pictures. Copies them into the output
+  // folder, but leaves out the host's logs.
   void keepOthers(const std::string& sheet) const {
     constexpr char kLog[] = "__out.log.1";
     monitorDrawing("Output file list for [%s]:\n", folder_.pathOf("").c_str());

@@ -5,7 +5,7 @@
 
 struct dtarnFile;
 
-// Values of the recipe's option "outputDXFDrawing".
+// File formats of drawings. These are the values of the recipe's option "outputDXFDrawing".
 enum dtarnDrawingFormat : int {
   DTARN_DRAWING_HPGL = 0,
   DTARN_DRAWING_DXF = 1,
@@ -14,10 +14,11 @@ enum dtarnDrawingFormat : int {
   DTARN_DRAWING_PDF = 4,
 };
 
-// Lets the host write the drawing's current sheet to a file in its working directory. `hostFormat`
-// is ZEM_FILE_... Returns the host's status.
+// Lets the host write the current sheet of the drawing to the file `name` in its working directory.
+// `hostFormat` is the host's number for the format (ZEM_FILE_...). Returns the host's status.
 int dtarnDrawingSheetWrite(const dtarnFile* job, int hostFormat, const std::string& name);
 
-// Returns false after an error, when no sheet could be exported or a file couldn't be written.
-// `format` must be DXF, CGM or DWG.
+// Lets the host export each sheet of the job's drawing to a file of its own. `format` must be DXF,
+// CGM or DWG. Returns false after an error, when no sheet could be exported or a file couldn't be
+// written.
 bool dtarnDrawingExportSheets(dtarnFile* job, dtarnDrawingFormat format, int sheetCount);

@@ -1,11 +1,12 @@
-// Small functions that compare component paths and examine output formats and component names.
+// Small functions that compare component paths, and that answer questions about the output format
+// and the names of components.
 #pragma once
 
 #include "host/interface/zem.h"
 
 struct dvfFile;
 
-// Returns whether the structure file is written for viewers of the current generation.
+// Returns whether the structure file is in a format for current viewers, not for older ones.
 bool dtarnFileIsKStelOutput(const dvfFile* file);
 
 enum dtarnPathOrder : int {

@@ -41,7 +41,8 @@ constexpr int kColourFromMap = 1;
 constexpr int kColourExplicit = 2;
 constexpr uint32_t kIsColour = 0x7f000000;  // marks an index that is itself a colour
 
-// Models with invalid colours that have been reported; one message for each model is enough.
+// Names of the models whose invalid colours have been reported. One message for each model is
+// enough.
 struct WrongColours {
   std::set<std::string> models;
 };
@@ -57,13 +58,15 @@ void reportColour(dtarnFile* job, int status) {
   }
 }
 
-// Returns whether the values, and products of two of them, are finite and fit into a `float`.
+// Returns whether all values are finite and small enough: the product of two of them must fit into
+// a `float`.
 bool areUsable(std::initializer_list<double> values) {
   constexpr double kMost = 1e18;
   return std::all_of(values.begin(), values.end(), [](double v) { return std::fabs(v) <= kMost; });
 }
 
-// Returns false after reporting invalid values.
+// Returns whether the numbers of an appearance, such as its colour and its transparency, are finite
+// and not too large for the output. Reports an appearance for which they aren't.
 bool isUsable(dtarnFile* job, const ZemAppearanceProps& p) {
   const double* c = p.color;
   const double* h = p.highlightColor;
@@ -75,8 +78,8 @@ bool isUsable(dtarnFile* job, const ZemAppearanceProps& p) {
   return false;
 }
 
-// Returns whether a call of the host returned a colour. Reports failures, but not colours that
-// don't exist.
+// Returns whether the host has given a colour. `status` is the result of its function. Failures are
+// reported, unless the item simply has no colour.
 bool gotColour(dtarnFile* job, int status) {
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) reportColour(job, status);
   return status == 0;
@@ -92,15 +95,16 @@ dappAppearance* getColour(dtarnFile* job, const double rgb[3]) {
   return dappFileGetColourAppearance(job->file->appearances, values);
 }
 
-// The most recently used appearance. Most faces of a model look the same, so the next request
-// usually needs it again.
+// The appearance that was used last. Most faces of a model look the same, so the next face usually
+// needs it again.
 struct LastAppearance {
   ZemAppearanceProps props = {};
   std::string picture;  // empty without a texture
   dappAppearance* appearance = nullptr;
 };
 
-// Cache of the host's colour map. Null entries mean that the host has no such colour.
+// The colours in the host's colour map, as far as they have been needed. Null means that the host
+// has no such colour.
 struct ColourMap {
   std::optional<dappAppearance*> entries[51];
 };
@@ -120,8 +124,8 @@ dappAppearance* getMapColour(dtarnFile* job, uint32_t index) {
   return *entry;
 }
 
-// Creates a material and adds it to the table. If the table has an equal one, that one is returned
-// and the new one freed.
+// Returns a material with these properties from the structure file's table. Adds it if the table
+// doesn't have an equal one.
 dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
   dappMaterial* material = dappMaterialCreate();
   const bool blackHighlight =
@@ -132,7 +136,8 @@ dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
     material->specular[i] = static_cast<float>(
         blackHighlight ? props.highlight : props.highlightColor[i] * props.highlight);
   }
-  // Shininess ranges from 0 to 1 in the host and from 1 to 128 in the file.
+  // In the host, shininess ranges from 0 to 1. In the file it ranges from 1 to 128. The exponent
+  // makes the values between these limits a little smaller.
   material->shininess = static_cast<float>(pow(std::max(props.shininess, 0.0), 1.3) * 127 + 1);
   if (job->useTransparency) material->opacity = static_cast<float>(1 - props.transparency);
 
@@ -143,8 +148,8 @@ dappAppearance* addAppearance(dtarnFile* job, dappAppearance* appearance) {
   return dappFileKeep(job->file->appearances, appearance);
 }
 
-// Gives the appearance its name from the host. If the table has a different appearance of that
-// name, a digest is appended.
+// Gives an appearance the name that it has in the host. If the structure file already has a
+// different appearance of that name, a digest of the appearance is appended to the name.
 void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostName) {
   if (!hostName[0]) {
     dappAppearanceSetDefaultName(appearance);
@@ -160,7 +165,8 @@ void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostNam
   }
 }
 
-// Reads the colour that an item shows within its assembly.
+// Reads the colour that a user sees on an item, including colours that assemblies give it. Returns
+// false if there is none.
 bool getVisibleProps(dtarnFile* job, const ZemModelitem* item, ZemAppearanceProps* props) {
   return gotColour(job, ZemMdlVisibleSideAppearancepropsGet(item, &job->model->path, kSide, props));
 }
@@ -177,8 +183,8 @@ void reportTexture(dtarnFile* job, int status) {
   dpgWarning(1, "The host failed to tell the textures of %s (%d)\n", name.c_str(), status);
 }
 
-// Finds the texture placement that is used, and the name of its picture. Returns false if there is
-// none.
+// Finds out how a texture is placed on an item (`placement`), and which picture it shows. Returns
+// false if the item has no texture.
 bool getTexture(dtarnFile* job, const ZemModelitem* item, ZemTexturePlacement* placement,
                 ZemTextureProps* props) {
   enum TextureType : int32_t { PICTURE = 1, NAMED = 2 };
@@ -213,8 +219,9 @@ bool isSamePicture(const std::string& a, const char* b) {
   return first && second && std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
 }
 
-// Copies the picture without converting it, under the name `base` with its original extension.
-// Returns the path of the written file, or "" if that fails.
+// Copies a texture's picture to the output in its own format. This is done when the picture can't
+// be converted. The file is named `base`, with the extension of the original. `isPng` only changes
+// the warning. Returns the path of the file, or "" if it can't be written.
 std::string keepFormat(dvfFile* file, const char* source, const std::string& base, bool isPng,
                        dvfSource* texture) {
   const char* dot = strrchr(dpgFileNameSkipPath(source), '.');
@@ -287,8 +294,8 @@ void convertPicture(dtarnFile* job, const char* name, dvfSource* texture) {
   dpgRemove(source.c_str());
 }
 
-// Returns the table's entry for a texture. Each picture is converted only once, even if the
-// conversion fails.
+// Returns the entry for a texture in the structure file's table. Each picture is converted only
+// once, even if the conversion fails.
 dappTexture* addTexture(dtarnFile* job, const char* name) {
   dvfSource* source = dvfFileAddSource(job->file, DVF_SOURCE_TEXTURE_QUIET, name, nullptr, nullptr,
                                        nullptr, nullptr);

@@ -1,7 +1,8 @@
-// Reads colour and texture of host items and creates appearances from them in the structure file's
+// Reads colour and texture of host items, and creates appearances from them in the structure file's
 // appearance table.
 //
-// dtarnItemAppearanceGet copies all data from the host at once. dtarnFileAddAppearance searches the
+// dtarnItemAppearanceGet copies all that the host knows about an item's look into a record. For
+// this record, dtarnFileAddAppearance finds or creates the entry in the table. It searches the
 // table only on the first call for a record, so later calls are cheap.
 #pragma once
 
@@ -23,31 +24,33 @@ struct dtarnItemAppearance {
 };
 using dtarnItemAppearancePtr = std::shared_ptr<dtarnItemAppearance>;
 
-// Returns colour and texture of an item, or null if it has neither of its own.
+// Reads colour and texture of an item from the host. Returns null if the item has neither of its
+// own.
 dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int32_t id,
                                               const ZemModelitem* item);
 dtarnItemAppearancePtr dtarnPropsItemAppearance(dtarnFile* job, const ZemAppearanceProps& props);
 dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& record);
 
-// Returns the entry of the structure file's appearance table for a record. Returns null if `record`
-// is null.
+// Returns the appearance in the structure file for a record from dtarnItemAppearanceGet, and
+// creates it if necessary. Returns null if `record` is null.
 dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* record);
 
-// Returns the entry of the appearance table for colour properties without a texture or name.
+// Returns the appearance in the structure file with these colour properties, and creates it if
+// necessary. It has no texture and no name.
 dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps* props);
 
-// Returns the shared appearance of a plain colour, or null if the colour isn't in the host's colour
-// map.
+// Returns the appearance in the structure file that consists only of this colour. Returns null if
+// the colour isn't in the host's colour map.
 dappAppearance* dtarnColourAppearanceGet(dtarnFile* job, const ZemColor* colour);
 
-// Entries of the host's colour map for cosmetic curves and datums.
+// The indices of two colours in the host's colour map: that of the curves of cosmetic features,
+// such as sketches and grooves, and that of datums, such as planes and axes.
 enum dtarnColourIndex : int32_t {
   DTARN_COLOUR_COSMETIC = 21,
   DTARN_COLOUR_DATUM = 23,
 };
 
-// Sets the appearance of the geometry that is created next (dvfFile::context) to the colour of a
-// datum, curve or annotation. Uses `colour` if it isn't null and contains a colour, and `index`
-// otherwise. `index` is an entry of the host's colour map or, if any of the bits 0x7f000000 is set,
-// a colour 0xRRGGBB.
+// Selects the colour for all datums, curves or annotations that are created next. Uses `colour` or,
+// if that is null or contains no colour, `index`. `index` is an entry of the host's colour map or,
+// if any of the bits 0x7f000000 is set, a colour 0xRRGGBB.
 void dtarnColorToAppearance(dtarnFile* job, const ZemColor* colour, int32_t index);

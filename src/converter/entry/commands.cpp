@@ -35,7 +35,8 @@ namespace {
 constexpr char kProgram[] = "tarn2ks";
 constexpr char16_t kMessageFile[] = u"tarn2ks.txt";
 
-// Settings for the next publish. An empty text selects the recipe's setting.
+// With a button of the host, a user can publish the current model, which means to convert it. This
+// is what the user has chosen for the next time. If a text is empty, the default is used.
 struct {
   std::string recipeName;
   std::string outputSpec;  // a folder, or a repository location (foundation/dpg/filename.h)
@@ -43,11 +44,13 @@ struct {
 
 // ---- Talking to the user
 
-// `key` selects a text in the message file. "%0s" in it is replaced by `value`.
+// Shows the user the text that the message file contains under the name `key`. "%0s" in the text is
+// replaced by `value`.
 void show(const char* key, const char* value) { ZemMessageDisplay(kMessageFile, key, value); }
 void show(const char* key) { ZemMessageDisplay(kMessageFile, key, get_message_dir()); }
 
-// Returns no value if the user cancels.
+// Reads a line of at most `capacity` characters that the user types. Returns nothing if the user
+// cancels.
 std::optional<std::string> readLine(size_t capacity) {
   std::u16string line(capacity + 1, 0);
   if (ZemMessageStringRead(static_cast<int>(line.size()), line.data()) != 0) return std::nullopt;
@@ -89,8 +92,9 @@ struct Repository {
   std::string path, database, project, version, description;
 };
 
-// Reads the current output location. Returns true for a repository. Returns false for an ordinary
-// folder; `current->path` is the folder then.
+// Finds out where the next publish will write its output. Returns true and fills `current` if that
+// is a repository, which keeps each result in a new folder of a project. Returns false if it is an
+// ordinary folder, which is then in `current->path`.
 bool readOutputSpec(const dregNode* recipe, Repository* current) {
   if (!chosen.outputSpec.empty()) {
     char *path, *database, *project, *version, *description;
@@ -177,7 +181,7 @@ int dtarnPublishCommand(int, void*) {
   const int failures = dvconFailureCountGet();
   const int status = dvconMain(static_cast<int>(texts.size()), arguments.data(),
                                dtarnFileConvertStart, dtarnFileConvertComplete);
-  // A failed job counts as an error even if its messages weren't counted.
+  // A failed job counts as an error even if it has printed no error message.
   const bool failed = status == -1 || dvconFailureCountGet() > failures;
   const int errors = std::max(dpgErrorGetCount(), failed ? 1 : 0);
   const std::string result = errors == 0 && dpgWarningGetCount() == 0
@@ -206,7 +210,7 @@ int dtarnCommandLineCommand(int, void*) {
   return 0;
 }
 
-// Wraps a command so that no exception reaches the host.
+// Runs a command of the user. Exceptions are caught here, so that they don't reach the host.
 template <dtarnCommandAction action>
 int guarded(int command, void* data) {
   return dpgGuard(0, [=] { return action(command, data); });
@@ -214,7 +218,8 @@ int guarded(int command, void* data) {
 
 // ---- Registration
 
-// Registers a command for the ribbon, with the texts that the host shows there.
+// Makes a command available for the host's ribbon (its tool bar), with the texts that the host
+// shows there.
 void addRibbonCommand(const char* name, dtarnCommandAction action, const char* label,
                       const char* help, const char* description, int code, const char* failure) {
   int command = 0;
@@ -242,7 +247,9 @@ bool convertCommandLine(int argumentCount, char** arguments) {
          dvconJobsRun(dtarnFileConvertStart, dtarnFileConvertComplete) == failures;
 }
 
-// Ends the run of a command line and adds its jobs and failures to those of the session.
+// Ends the run of a command line, and adds its jobs and failures to those of the whole session. A
+// run that fails as a whole must count as a failure even if none of its jobs has. So at least
+// `leastFailures` failures are counted.
 void endRun(int32_t leastFailures) {
   const int32_t waiting = dvconCommandsWaitingGet();
   dvconFailureCountSet(std::max(dvconFailureCountGet(), leastFailures));
@@ -277,8 +284,9 @@ void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath)
   const char* test = dpgGetenv("KSTEL_TARNPLUGIN_TEST");
   if (test && atoi(test) != 0) {
     dtarnButtonCommandAdd("TARNOA", guarded<dtarnCommandLineCommand>, "Tarn OA", 56080, 56081);
-    // An interactive session has no waiting jobs. The job loop would therefore exit and end the
-    // host, so this button publishes the current model instead.
+    // Registers a button that publishes the current model. When the host runs without a user, a
+    // command of the same name starts the loop that converts waiting jobs. With a user there are no
+    // such jobs, so the loop would end at once and end the host, too.
     dtarnButtonCommandAdd("TARN2KS", guarded<dtarnPublishCommand>, "tarn2ks", 56082, 56083);
   }
   addRibbonCommand("tarn_kstel_recipe_file", guarded<dtarnRecipeFileCommand>, "Recipe File",
@@ -307,8 +315,8 @@ int dtarnCommandLineConvert(int argumentCount, char** arguments) {
   const int result = converted ? 0 : -1;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Conversion complete, returning %d\n",
              result);
-  // An option of the command line may have requested the end of the process; the host must
-  // continue.
+  // endRun writes the result into the host's log. The line after it cancels the end of the process,
+  // for which an option of the command line may have asked, because the host must go on.
   endRun(converted ? failures : failures + 1);
   dpgErrors.pendingAction = DPG_ABORT_NONE;
   dpgProgramNameSet(kProgram);

@@ -7,12 +7,15 @@
 //   TARNOA                   asks for a whole command line (for tests)
 #pragma once
 
-// Registers the commands and loads the ribbon. If a command fails, that is reported and the others
-// are still registered. Null for a recipe name or output path selects the default.
+// Registers the commands and loads the ribbon (the host's tool bar) with their buttons. If a
+// command can't be registered, that is reported and the others still work. If the recipe name or
+// the output path is null, the default is used.
 void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath);
 
-// Registers a command with a button in the host's "Utilities" menu. `title` is used in error
-// messages. Returns false after it has reported an error, with one of the two codes.
+// dtarnButtonCommandAdd registers a command with a button in the host's "Utilities" menu. The
+// button calls `action`, a function of the type dtarnCommandAction. `title` names the command in
+// error messages. Returns false after it has reported an error: with the code `actionError` if the
+// command can't be registered, and `buttonError` if the button can't.
 using dtarnCommandAction = int (*)(int command, void* data);
 bool dtarnButtonCommandAdd(const char* name, dtarnCommandAction action, const char* title,
                            int actionError, int buttonError);

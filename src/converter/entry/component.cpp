@@ -27,9 +27,11 @@
 
 namespace {
 
-// Prints the progress text "Processing NAME : ". If a component's progress line or a message
-// interrupts it, the name is printed again before the end of the line. dtarnState.nestingDepth is
-// odd while a line is open: each conversion adds 1, and another 1 if it interrupts a line.
+// Prints the progress text "Processing NAME : ", which is completed when the conversion ends. If a
+// component or a message prints something in between, the name is printed again before that.
+//
+// dtarnState.nestingDepth is odd while such a line is open: each conversion adds 1, and another 1
+// if it interrupts a line.
 class ProgressLine {
  public:
   explicit ProgressLine(const std::string& name) : name_(name) {
@@ -107,8 +109,8 @@ bool contains(const std::vector<int32_t>& types, int32_t type) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
 
-// Returns whether the model of a component comes from another CAD system and the recipe makes such
-// components branches.
+// Returns whether a component comes from another CAD system and is converted together with its
+// assembly, not as a part of its own. That is so if the recipe sets "convAsBranchLink" to 0.
 bool isForeignBranch(const dtarnFile* job, const ZemModelitem* feature) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "convAsBranchLink", 1) != 0) return false;
   int fileType = 0;
@@ -116,15 +118,17 @@ bool isForeignBranch(const dtarnFile* job, const ZemModelitem* feature) {
   return ZemAsmcompMdlMdlnameGet(feature, &fileType, name) == 0 && dtarnFileTypeIsForeign(fileType);
 }
 
-// Returns whether a feature is active. If an assembly was loaded without its components, they are
-// suppressed but count as active.
+// Returns whether a feature with this host status is active. If an assembly was loaded without its
+// components, the host reports the components as suppressed, but here they count as active.
 bool isActive(const dtarnFile* job, int status) {
   return status == ZEM_FEAT_ACTIVE ||
          (status == ZEM_FEAT_SIMPREP_SUPPRESSED && !dtarnState.simprepNamed &&
           job->model->mode == DTARN_MODE_MINIMUM);
 }
 
-// Visit action that adds the flags of one feature to the assembly's feature flags.
+// The host calls this function for each feature of an assembly, with the job as `data`. If the
+// feature is a special one, such as a harness (a bundle of cables), sets its flag in
+// `dtarnModel::featureFlags`.
 int testFeature(const ZemModelitem* feature, int, void* data) {
   auto* job = static_cast<dtarnFile*>(data);
   uint32_t& flags = job->model->featureFlags;
@@ -182,8 +186,8 @@ int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth--;
   if (job->depth > 0) return converted ? 1 : 0;
 
-  // The job's own model has failed. The reason may have been printed only at a higher message
-  // level, so it is repeated here.
+  // If the job's own model couldn't be converted, an error says so. It repeats the reason, because
+  // that may have been printed only as a detail that the user doesn't see.
   if (converted) return 1;
   const std::string reason = dpgErrorGetLastText();
   dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", job->model->fileName.c_str(),

@@ -9,21 +9,22 @@ struct dtarnFile;
 struct dtarnModel;
 struct dvfAssembly;
 
-// Converts the current model and loads it first if necessary. Called again for every component.
-// Returns 1 on success, also if there was nothing left to convert, and 0 on failure.
+// Converts the job's current model, and loads it before if necessary. It is called for the job's
+// own model and then for each component. Returns 1 on success, also if there was nothing left to
+// convert, and 0 on failure.
 int dtarnFileConvertComponent(dtarnFile* job);
 
-// Examines the features of the current assembly. Stores the result in `dtarnModel::featureFlags`
-// and returns it.
+// Looks for special features in the current assembly, such as harnesses (bundles of cables). Stores
+// their flags (DTARN_FEATURE_...) in `dtarnModel::featureFlags` and returns them.
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job);
 
-// Visit action that loads the design model of a process assembly's component; `data` is the job.
-// Returns 0 if the visit is to go on.
+// Loads the model of a component in a process assembly, which describes the steps in which a
+// product is put together. The host calls this function for each feature of the assembly, with the
+// job as `data`. Returns 0, so that the host continues.
 int dtarnProcessComponentLoad(const ZemModelitem* feature, int status, void* data);
 
-// Looks for the model in the host's session and stores it in the record if it is there. Always
-// returns 0.
+// If the host has already loaded the model, stores it in `model->model`. Always returns 0.
 int dtarnComponentFindModel(dtarnModel* model);
 
-// Adds a node below `parent` that is an instance of the model's structure node.
+// Adds a structure node below `parent` that shows the same model as the node of `model`.
 void dtarnAssemblyChildAdd(dtarnFile* job, dtarnModel* model, dvfAssembly* parent);

@@ -16,7 +16,8 @@
 struct dappAppearance;
 struct dvfFile;
 
-// Kinds of author states that the recipe asks for.
+// Kinds of states for which the recipe asks. States are saved by the author of a model, such as
+// exploded views.
 enum dtarnStateFlag : uint32_t {
   DTARN_STATE_ALL = 0x1,
   DTARN_STATE_SIMPREPS = 0x2,
@@ -27,7 +28,7 @@ enum dtarnStateFlag : uint32_t {
   DTARN_STATE_SUBSTITUTES = 0x40,
 };
 
-// Kinds of annotations that the recipe asks for.
+// Kinds of annotations for which the recipe asks.
 enum dtarnAnnotationFlag : uint32_t {
   DTARN_PLANAR_GTOL = 0x1,
   DTARN_PLANAR_NOTE = 0x2,
@@ -55,7 +56,8 @@ enum dtarnTextureFlag : uint32_t {
   DTARN_TEXTURE_MODIFY_PATH = 0x2,
 };
 
-// How the current conversions were started (dtarnProcess::jobFlags).
+// Describes the jobs that run now (dtarnProcess::jobFlags). The flag is set if they come from a
+// command line that runs inside the host's session (dtarnCommandLineConvert).
 enum dtarnProcessFlag : uint32_t { DTARN_PROCESS_COMMAND_LINE = 0x1 };
 
 enum dtarnContextFlag : uint32_t {
@@ -64,7 +66,9 @@ enum dtarnContextFlag : uint32_t {
   DTARN_JOB_LOADED = 0x8,  // the job has loaded its model, which wasn't in session
 };
 
-// Special layers that contain items and must therefore be listed in the structure file.
+// The converter invents layers for items that the author has hidden or shown one by one, and for
+// supplemental geometry such as datums. A job sets the bit of each such layer that it has used,
+// because its converted states must then contain the layer.
 enum dtarnLayerMark : uint32_t {
   DTARN_MARK_SHOWN_ITEMS = 0x8,
   DTARN_MARK_SUPPLEMENTAL_ITEMS = 0x10,
@@ -97,7 +101,8 @@ extern const char* const dtarnAttributeNames[DTARN_ATTR_COUNT];
 
 struct dtarnFile : dtarnRecordOwner {
   dvfFile* file = nullptr;  // the structure file; owned until it is passed to the driver
-  // The model that is being converted; otherwise the job's own model, which is owned.
+  // The model that is being converted. When none is, this is the job's own model, which belongs to
+  // the job.
   dtarnModel* model = nullptr;
 
   int32_t attributes[DTARN_ATTR_COUNT] = {};  // indices in the structure file's attribute table
@@ -132,7 +137,7 @@ struct dtarnFile : dtarnRecordOwner {
   int32_t drawingSizeY = 600;
   std::vector<int32_t> assyFeatList;     // feature types
   std::vector<int32_t> harnessFeatList;  // feature types
-  // Parameter that selects the copyright notice; cleared once a notice is found.
+  // Name of the parameter whose value selects the copyright notice. Cleared once a notice is found.
   std::string copyrightParamName;
 
   uint32_t jobFlags = 0;                       // DTARN_JOB_...
@@ -141,18 +146,20 @@ struct dtarnFile : dtarnRecordOwner {
   int32_t convAllStateAnnotsOnly = 0;  // 1: convert only the annotations in `referencedAnnotations`
   std::unordered_set<std::string> referencedAnnotations;  // texts of the form ID_OWNER
 
-  // Nesting depth of conversions: 1 for the job's own model, more for components.
+  // How deeply conversions are nested: 1 for the job's own model, more for components.
   int32_t depth = 0;
 };
 
-// Returns the data-management workspace of the job's models, or null if they are files.
+// A workspace contains models from a data-management server, on which somebody works. Returns the
+// name of the workspace from which the job's models are loaded, or null if they come from folders.
 const char* dtarnFileWorkspaceGet(const dtarnFile* job);
 
 // State that all jobs of the process share. The job loop resets the fields that belong to a single
 // job.
 struct dtarnProcess {
   int32_t closeStatus = 0;  // -1: the host couldn't erase all models
-  // How often macros may restart the job loop; -1: not read from the recipe yet.
+  // How many more times the job loop may let the host run macros, which erase models and restart
+  // the loop. -1 if the limit hasn't been read from the recipe yet.
   int32_t macroCount = -1;
   int32_t terminateOnExit = -1;  // -1 not decided yet
   int32_t useTarnMacros = 1;
@@ -168,21 +175,26 @@ struct dtarnProcess {
   int32_t modelWindow = 0;
   int32_t baseWindowCounter = 0;
 
-  // The simplified representation that the job names.
+  // The simplified representation for which the job asks: the assembly without some of its
+  // components. `simprep` is only valid if `simprepNamed` is true.
   bool simprepNamed = false;
   ZemSimprep simprep = {};
-  // Allocated by the host, freed after the job; null if unavailable.
+  // The simplified representation for which the job asks has rules that hide or replace components.
+  // These rules are allocated by the host and freed after the job. Null if they aren't available.
   ZemSimprepdata* simprepData = nullptr;
 
-  // Faces without an exact form get ids only after an assembly has given a face an appearance.
+  // An assembly has given a single face an appearance. Faces without an exact surface need ids from
+  // then on, because the assembly refers to them by id.
   bool facesArePainted = false;
   bool facesLackIds = false;  // faces without ids have already been converted
 
   bool subAssemblySimpreps = false;
-  // The warning about files that show hidden layers has been printed.
+  // The job has warned that some output files will show items on hidden layers. One warning is
+  // enough.
   bool hiddenLayersAreTold = false;
   int32_t nestingDepth = 0;  // odd while a progress line is open
-  // Modified components of the top assembly: 0 none, 1 direct ones, 2 deeper ones, 3 both.
+  // Which components of the top assembly have been changed by features of an assembly, such as a
+  // cut: 0 none, 1 only direct components, 2 only deeper ones, 3 both.
   int32_t asmFeatureMark = 0;
   std::string copyrightNotice;
   int32_t languageCode = 0;  // language of the environment variable ZEM_LANG

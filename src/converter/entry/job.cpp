@@ -34,8 +34,8 @@ bool endsTheApplication() {
   return dtarnState.terminateOnExit == 1;
 }
 
-// Queues macros that erase all models once the host is idle and then restart the job loop. Needed
-// when the host can't erase its models at once. Returns false if the host refuses the macros.
+// Some hosts can't erase their models at once. Makes the host erase them by macros as soon as it is
+// idle, and then restart the job loop. Returns false if the host refuses the macros.
 bool eraseByMacros() {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
              "dtarnFileConvertMain: ZemModelErase failed, using macros\n");
@@ -105,7 +105,8 @@ void monitorSessionModels() {
 
 }  // namespace
 
-// The trail file is the only way to pass the result to the program that started the host.
+// Writes the number of jobs and of failed jobs into the host's trail file (its log). The program
+// that started the host can read them only there.
 void dtarnResultWrite() {
   const int32_t waiting = dvconCommandsWaitingGet();
   if (waiting > 0) {
@@ -143,8 +144,9 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
     return dtarnFileConvertInit(recipe, file, workspace, part, form, outputName, outputPath);
   });
   if (!job) return 0;
-  // Models that a product-link description has changed exist only in session, so they must not be
-  // closed.
+  // Closes the models of the previous job. They stay open while a product-link description is being
+  // carried out, a file that says how to change models, because these changes exist only in the
+  // host's memory.
   if (!job->model->model && dtarnState.firstModel && !dtarnDplIsAtWork()) dtarnModelCloseAll(false);
   if (dvconLevelGet() == 1) dtarnState.subAssemblySimpreps = false;
   int status = 0;
@@ -177,7 +179,8 @@ int dtarnFileConvertComplete() {
     dtarnState.modelWindow = 0;
   }
   if (dtarnState.displayState == 1) {
-    // The user's own models remain in session.
+    // The models that the user has opened stay open. 0 tells the job loop that this isn't a
+    // failure, so it doesn't try to erase them.
     dtarnState.closeStatus = 0;
     int window = 0;
     if (dtarnState.lastDisplayedModel) ZemMdlDisplay(dtarnState.lastDisplayedModel);

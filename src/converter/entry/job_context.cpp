@@ -1,5 +1,5 @@
-// Creates and frees the context of a job. The settings come from the recipe, and the record of the
-// first model from the request.
+// Creates and frees the context of a job. The job's settings come from the recipe, and its model
+// from the request.
 
 #include <algorithm>
 #include <cassert>
@@ -65,7 +65,7 @@ constexpr Switch switches[] = {
     {"useDefExportProfile", 0, &dtarnFile::useDefExportProfile},
 };
 
-// A recipe key that sets a bit of a flag word.
+// A yes/no setting of the recipe, and the bit that it sets in a field with flags.
 struct FlagKey {
   drcpKey key;
   uint32_t flag;
@@ -136,7 +136,8 @@ void readAnnotationFlags(dtarnFile* job, const dregNode* recipe) {
   job->annotationFlags = flags;
 }
 
-// Reads a list of feature types. Each sequence of digits is one type.
+// Reads a list of feature types from the recipe. Each sequence of digits is one type, whatever
+// stands between them.
 std::vector<int32_t> readFeatureTypes(const dregNode* recipe, const drcpKey& key) {
   std::vector<int32_t> types;
   for (const char* text = drcpFileGetString(recipe, key, ""); *text;) {
@@ -185,7 +186,8 @@ void readSwitches(dtarnFile* job, const dregNode* recipe) {
   if (job->drawingSizeY < 1) job->drawingSizeY = 600;
   if (job->useTarnEdge) job->file->optionFlags |= DVF_OPTION_HOST_EDGES;
   if (job->convCables) dtarnThickCablesEnable();
-  // Older viewers can't display text, so it is always converted to lines for them.
+  // `outputKStel` is the oldest release of the viewer that must be able to open the files. Viewers
+  // before release 1300 can't display text, so it is always converted to lines for them.
   job->outputTextAsLines = drcpFileGetInteger(recipe, "outputKStel", INT32_MAX) >= 1300
                                ? drcpFileGetInteger(recipe, "outputTextAsLines", 0)
                                : 1;
@@ -237,9 +239,9 @@ bool endsWithExtension(const std::string& name, const std::string& extension) {
   return name.size() > extension.size() && name.ends_with("." + extension);
 }
 
-// Returns the file name for an instance of a family table, in lower case. The extension of the
-// generic model is added if there is none. Returns "" if `part` is empty or has an extension of
-// another type.
+// A family table lists the variants of a model. Returns the file name of the variant `part`, in
+// lower case. If `part` has no extension, `extension` is added, which is that of the model's file.
+// Returns "" if `part` is empty or has an unusable extension.
 std::string instanceFileName(const std::string& part, const std::string& extension) {
   std::string name = dpgLowered(part);
   if (name.empty() || endsWithExtension(name, extension)) return name;
@@ -248,7 +250,9 @@ std::string instanceFileName(const std::string& part, const std::string& extensi
   return "";
 }
 
-// Converts the names of a requested model to lower case and removes the version number.
+// Converts the names of a requested model to lower case, and removes the version number of the
+// file. `part` is the name of a variant if the file contains several (a family table), otherwise it
+// is empty.
 void spellModel(std::string* file, std::string* part) {
   const FileName name = splitName(*file);
   const std::string whole = name.name + (name.extension.empty() ? "" : "." + name.extension);
@@ -256,8 +260,8 @@ void spellModel(std::string* file, std::string* part) {
   *part = instanceFileName(*part, dpgLowered(name.extension));
 }
 
-// Sets the names in the record of a model. `part` is the name of an instance of a family table, or
-// empty.
+// Sets all names of a model from the path of its file. If the file contains several variants (a
+// family table), `part` is the name of one, otherwise it is empty.
 void nameModel(dtarnModel* model, const std::string& path, const std::string& part) {
   const FileName file = splitName(path);
   const std::string whole = file.extension.empty() ? file.name : file.name + "." + file.extension;
@@ -273,7 +277,7 @@ void nameModel(dtarnModel* model, const std::string& path, const std::string& pa
   model->fileName = dtarnUppered(model->fileName);
 }
 
-// Warns if the request names another version than the newest one, which the host always loads.
+// Warns if the request asks for an older version of a file. The host always loads the newest one.
 void warnOfOtherVersion(const char* file, const char* found) {
   const char* asked = dtarnStringGetTrailingNumber(file);
   const char* taken = dtarnStringGetTrailingNumber(found);
@@ -302,7 +306,7 @@ void monitorRequest(const char* file, const char* workspace, const char* part, c
              shown(file), masked, shown(part), shown(form), shown(outputName), shown(outputPath));
 }
 
-// Makes a model from the host's session the job's model.
+// The host has already loaded the model `found`. Uses it as the job's model.
 void takeSessionModel(dtarnFile* job, const dtarnSessionModel& found) {
   dtarnModel* model = job->model;
   model->model = found.model;
@@ -311,8 +315,9 @@ void takeSessionModel(dtarnFile* job, const dtarnSessionModel& found) {
   if (ZemMdlTypeGet(found.model, &modelType) == 0) model->modelType = modelType;
 }
 
-// Prepares a model that was already in session. load.cpp does the same for models that the job
-// loads.
+// Prepares the conversion of a model that the host had loaded before the job: shows the model in a
+// window if necessary, and looks for special features of an assembly, such as the steps in which a
+// product is put together. For models that the job loads itself, load.cpp does the same.
 void prepareSessionModel(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (dvconLevelGet() == 1 && model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
@@ -369,16 +374,16 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   spellModel(&path, &partName);
   const bool isOfConversion = !dvconCommandIsTopLevel();
   if (isOfConversion && request.workspace.empty() && dtarnFileIsOlderVersion(request.file)) {
-    // The drawing or assembly that shows this model refers to its file with the version. The host
-    // loads only the newest version, but may still have the older one in session.
+    // The drawing or assembly that shows this model asks for an older version of its file. The host
+    // only loads the newest version from disk, but may still have the older one in its memory.
     if (!inSession.model && !dtarnSessionVersionFind(request, &inSession)) {
       warnOfOtherVersion(file, plat::ExistingVersion(path).c_str());
     }
     path = request.file;
   }
 
-  // The recipe's simplified representation applies only to the product, not to components with
-  // requests of their own.
+  // The simplified representation in the recipe, which leaves out some components, is meant for the
+  // whole product. It isn't used for components that have requests of their own.
   const bool isProduct = dvconLevelGet() == 1;
   dvfFile* structureFile = dvfFileInit(
       recipe, path.c_str(), dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(partName),

@@ -32,12 +32,14 @@
 
 namespace {
 
-// Reads the form that the request names. If it is the name of a simplified representation, returns
-// that name. If it is a component path, stores the path in the model's record and returns null.
+// Reads the text with which a request chooses a part of an assembly. If it names a simplified
+// representation, which contains only some components, returns that name. If it is a component
+// path, stores the path in the job's model and returns null.
 const char* readForm(dtarnFile* job) {
   const char* form = job->file->rootSource ? job->file->rootSource->form : nullptr;
   if (!form || !form[0] || !dtarnModelIsAssembly(job->model)) return nullptr;
-  // The assembly walk uses the second prefix in its own requests.
+  // A component path begins with one of these two prefixes. The second one is used when the
+  // conversion of an assembly requests its components.
   for (const char* prefix : {":TarnCP:", ":TarnECP:"}) {
     if (strncmp(form, prefix, strlen(prefix)) == 0) {
       dtarnComponentPathParse(form + strlen(prefix), &job->model->path);
@@ -78,7 +80,8 @@ void reportRetrievalErrors(const dtarnModel* model) {
   }
 }
 
-// Examines the model's features and adjusts the conversion mode.
+// Looks for special features of the model, such as the steps in which a product is put together,
+// and prepares the conversion for them.
 void readFeatures(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (!dtarnModelIsAssembly(model)) {
@@ -87,17 +90,19 @@ void readFeatures(dtarnFile* job) {
   }
   if (model->featureFlags == DTARN_FEATURE_UNKNOWN) {
     dtarnAssemblyTestForFeature(job);
-    // The whole assembly has been loaded, so minimum-memory mode has no use any more.
+    // Minimum-memory mode keeps only one model in memory. But examining the features has loaded the
+    // whole assembly, so this mode has no use any more.
     if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
   }
   if (model->featureFlags & DTARN_FEATURE_PROCESS) dtarnProcessPrepare(job);
 }
 
-// Loads and examines the model. Returns 0 on success, else the status for the error message.
+// Loads the job's model and reads its type and features. Returns 0 on success, otherwise a status
+// for the error message.
 int loadModel(dtarnFile* job, const char* representation) {
   dtarnModel* model = job->model;
   const int status = dtarnModelRetrieve(job, representation);
-  // A model that the user had open before must not be closed after the job.
+  // A user may have opened the model before the job. Then it must stay open after the job.
   const bool isUsers = dtarnState.displayState == 1 && dtarnModelIsLeftOver(job, model->model);
   if (model->model && !dtarnState.firstModel && !isUsers) dtarnState.firstModel = model->model;
   if (status != 0) return status;
@@ -109,8 +114,8 @@ int loadModel(dtarnFile* job, const char* representation) {
 bool enterDirectory(const dtarnFile* job) {
   const std::string& directory = job->model->directory;
   if (directory.empty()) return true;
-  // If the folder can't be entered, the host might load a model of the same name from another
-  // folder.
+  // This failure ends the job, because otherwise the host might load a model of the same name from
+  // another folder.
   if (dtarnDirectoryChange(directory.c_str()) != 0) return false;
   if (job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) dtarnTexturePathSet(directory.c_str());
   return true;
@@ -143,7 +148,8 @@ bool retrieve(dtarnFile* job) {
   return false;
 }
 
-// Loads the model. Its folder must be the host's working directory.
+// Loads the job's model. Before, the host's working directory must have been set to the model's
+// folder.
 bool loadFromDirectory(dtarnFile* job) {
   const dtarnWorkspaceResult workspace = dtarnWorkspaceOpen(job);
   if (workspace != dtarnWorkspaceResult::kReady) {

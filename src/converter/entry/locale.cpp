@@ -15,12 +15,12 @@
 
 namespace {
 
-// Locales of models that don't specify a language.
+// The host's numbers for locales that don't stand for a language.
 constexpr int kLocaleMultiByte = 6;
 constexpr int kLocaleSingleByte = 11;
 
-// Reads the value that the host's language variable has for a locale. Returns false if the host
-// doesn't know one.
+// Finds the value of the environment variable ZEM_LANG with which the host runs in this locale.
+// Returns false if the host doesn't know one; `status` is then the result of its function.
 bool languageVariable(int locale, int* status, std::string* value) {
   char* text = nullptr;
   *status = ZemLocaleLangVariableGet(locale, &text);
@@ -34,8 +34,8 @@ bool sendLine(const std::string& line) {
   return dvconServerMessageSend(static_cast<int>(line.size()), line.c_str()) == 0;
 }
 
-// Asks the helper process to start a worker in the model's locale. Returns true if the helper
-// accepts.
+// Asks the helper, the program that starts workers, for a worker that runs in the language of the
+// model. Returns true if the helper accepts.
 bool restartInLocale(const dtarnFile* job, const std::string& sessionVariable,
                      const std::string& modelVariable) {
   const dregNode* recipe = job->file->recipe->adapter;

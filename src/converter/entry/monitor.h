@@ -30,7 +30,8 @@ enum dtarnMonitorBit : uint32_t {
   DTARN_MONITOR_PIPE = DTARN_MONITOR_STATE,  // the items that pipelines connect: shares that bit
 };
 
-// Prints debug lines that belong to one bit, such as monitorDetail("%d leaders\n", count).
+// Prints lines to the debug log that concern one topic, such as monitorDetail("%d leaders\n",
+// count). They only appear if the user has switched on the bit of this topic.
 struct dtarnMonitorLine {
   dtarnMonitorBit bit;
   void operator()(const char* format, auto... arguments) const {

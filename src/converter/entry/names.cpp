@@ -54,8 +54,8 @@ int parseVersion(const char16_t* origin) {
   return version;
 }
 
-// Converts "hdws://ALIAS/WORKSPACE/" to "WORKSPACE:hdws:ALIAS". Returns false if `directory` has
-// another form.
+// Converts a folder in a server's workspace to the name of the workspace: "hdws://ALIAS/WORKSPACE/"
+// becomes "WORKSPACE:hdws:ALIAS". Returns false if `directory` has another form.
 bool serverWorkspace(const std::string& directory, std::string* workspace) {
   const char* place = strstr(directory.c_str(), kServerWorkspace);
   const std::string text = place;

@@ -14,8 +14,8 @@
 
 namespace {
 
-// The host's working directory before the last change, in the host's spelling. Empty if there is
-// nothing to restore.
+// The host's former working directory, to which dtarnDirectoryRestore returns. In the host's
+// spelling; empty if there is nothing to restore.
 std::u16string savedDirectory;
 
 bool thickCablesEnabled = false;

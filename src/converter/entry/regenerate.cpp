@@ -16,8 +16,9 @@ namespace {
 
 constexpr int kAttempts = 10;  // the host may require several attempts
 
-// Regenerates a model. Returns the host's status and stores the number of remaining attempts in
-// `left`. `title` is used in debug output.
+// Makes the host recompute a model. If the host asks for another attempt, repeats this a limited
+// number of times, and sets `left` to the number of attempts that remain. Returns the host's
+// status. `flags` are options of the host's function, and `title` is the model's name for the log.
 int regenerate(ZemMdl model, int flags, const std::string& title, int* left) {
   int status = ZEM_TK_REGEN_AGAIN;
   for (*left = kAttempts; *left > 0 && status == ZEM_TK_REGEN_AGAIN;) {
@@ -72,7 +73,8 @@ void regenerateSheets(const dtarnModel* model) {
 void dtarnModelRegenerate(dtarnFile* job) {
   const dtarnModel* model = job->model;
   if (dtarnModelIsPart(model) || dtarnModelIsAssembly(model)) {
-    // In minimum-memory mode the components aren't loaded, so the assembly can't be regenerated.
+    // If only one model is kept in memory (minimum-memory mode), the components aren't loaded, so
+    // the assembly can't be recomputed.
     if (job->regenerateModel == 0 || model->mode == DTARN_MODE_MINIMUM) return;
     dvconStageReport(DVF_STAGE_LONG, "Regenerating Model");
     int left = 0;

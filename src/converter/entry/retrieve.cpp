@@ -57,7 +57,9 @@ int retrieveWhole(dtarnModel* model) {
 
 // ---- Representations
 
-// Stores the active representation of the job's model in dtarnState, for use during the conversion.
+// A simplified representation shows an assembly without some of its components, according to rules.
+// Remembers in dtarnState which representation of the job's model is active, and its rules, because
+// the conversion needs them later.
 void keepRepresentation(const dtarnModel* model) {
   if (dtarnState.simprepData) return;
   int status = ZemSimprepActiveGet(model->model, &dtarnState.simprep);
@@ -94,8 +96,8 @@ int retrieveRepresentation(dtarnModel* model, const char* representation) {
   return status;
 }
 
-// Includes components with their full geometry if the representation shows them as graphics only,
-// since these have no geometry to convert.
+// A representation can show components as mere graphics, which have no geometry to convert. If the
+// recipe asks for it, makes the representation include these components with their full geometry.
 void promoteGraphics(const dtarnFile* job) {
   if (recipeInteger(job, "promoteGraphicsRep", 0) == 0) return;
   ZemSimprep active = {};
@@ -150,7 +152,8 @@ int refuseBare(const dtarnModel* model) {
   return DTARN_RETRIEVE_REPORTED;
 }
 
-// Activates the master representation, so the host loads all components.
+// Loads the missing components of an assembly that was loaded without them, by activating its
+// master representation, which contains all components. Returns 0 or the host's status.
 int completeBare(dtarnModel* model) {
   ZemSimprep master = {};
   const int status = ZemSimprepInit(nullptr, -1, model->model, &master);
@@ -159,7 +162,8 @@ int completeBare(dtarnModel* model) {
 
 // ---- Attempts
 
-// Returns the pause between two attempts in seconds. It is read only once.
+// Returns the time to wait between two attempts to load a model, in seconds. An environment
+// variable sets it, which is read only once.
 double retryPause() {
   static const double pause = [] {
     const char* text = plat::GetEnv("KSTEL_RETRIEVE_SLEEP");
@@ -192,8 +196,8 @@ int retrieveWithRetries(const dtarnFile* job, const char* representation, const 
   return status;
 }
 
-// Returns whether the host has returned another model of the same name that was in session already
-// but comes from another folder.
+// Returns whether the host has given a wrong model: one with the same name from another folder,
+// which it had loaded before this job.
 bool isOtherModel(dtarnFile* job, const dtarnModel* model) {
   return model->model && !model->directory.empty() && dtarnModelIsLeftOver(job, model->model) &&
          !dtarnModelIsFrom(model->model, model->directory);
@@ -257,8 +261,9 @@ int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assemb
 
 int dtarnRepresentationUse(const dtarnFile* job, const char* name) {
   const ZemMdl model = job->model->model;
-  // These two representations contain all components, in less detail, so the complete assembly is
-  // used.
+  // The host's representations "Graphics Rep" and "Geometry Rep" contain all components, but in
+  // less detail. If the job asks for one of them (`isWhole`), the complete assembly is converted
+  // instead.
   const bool isWhole =
       dpgStricmp(name, "Graphics Rep") == 0 || dpgStricmp(name, "Geometry Rep") == 0;
   if (*name && !isWhole) {

@@ -8,16 +8,19 @@ struct dtarnFile;
 // Loads an assembly without its components. Returns 0 or the host's status.
 int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly);
 
-// Makes the job convert its assembly, which must be in session, in the simplified representation
-// `name`. An empty name selects the active representation. Returns 0 or the host's status.
+// Chooses the simplified representation in which the job's assembly is converted: with all or only
+// some of its components. The host must have loaded the assembly. If `name` is empty, this is the
+// active representation. Returns 0 or the host's status.
 int dtarnRepresentationUse(const dtarnFile* job, const char* name);
 
 // ---- Inside the entry: the job's model
 
-// Returned instead of the host's status if a more specific error has been reported.
+// dtarnModelRetrieve returns this in place of the host's status if it has already reported a more
+// specific error.
 constexpr int DTARN_RETRIEVE_REPORTED = 1;
 
-// Loads the job's model into `job->model`. Returns 0 or the host's status. Without a representation
-// the complete model is loaded; only in minimum-memory mode an assembly is loaded without its
-// components, unless its features need them.
+// Loads the job's model into `job->model`. `representation` is the name of a simplified
+// representation, which contains only some components, or null for the complete model. In
+// minimum-memory mode (one model at a time), an assembly is loaded without its components, unless
+// its features need them. Returns 0 or the host's status.
 int dtarnModelRetrieve(dtarnFile* job, const char* representation);

@@ -23,7 +23,8 @@
 
 namespace {
 
-// Types of models in the order in which they are erased. Types that refer to others come first.
+// Types of models in the order in which they are erased from the host's memory. Models that refer
+// to others come first.
 constexpr int sweptTypes[] = {
     ZEM_MDL_DRAWING, ZEM_MDL_MFG,     ZEM_MDL_ASSEMBLY,   ZEM_MDL_PART,
     ZEM_MDL_DWGFORM, ZEM_MDL_DIAGRAM, ZEM_MDL_SECTION_2D, ZEM_MDL_SECTION_3D,
@@ -41,8 +42,8 @@ struct LeftOver {
   std::unordered_set<ZemMdl> models;
 };
 
-// Lists the models of the session; those that refer to others come first. If `areAll` isn't null,
-// it tells whether the host could list all types.
+// Lists the drawings, assemblies and parts that the host has loaded, in this order. If `areAll`
+// isn't null, it tells whether the host could list all of them.
 std::vector<ZemMdl> listModels(bool* areAll = nullptr) {
   if (areAll) *areAll = true;
   std::vector<ZemMdl> models;
@@ -72,8 +73,8 @@ int eraseModel(ZemMdl model, bool single) {
   return single ? ZemMdlErase(model) : ZemMdlEraseAll(model);
 }
 
-// Erases the first model of the list that can be erased. Returns false if there is none. Other
-// models of the list may have been erased with it.
+// Erases the first of the models that the host agrees to erase. Other models may disappear with it.
+// Returns false if the host erases none of them.
 bool eraseOne(const ZemMdl* models, int count, int type) {
   for (int i = 0; i < count; i++) {
     const std::string name = shownName(models[i]);
@@ -88,8 +89,8 @@ bool eraseOne(const ZemMdl* models, int count, int type) {
 }
 
 void eraseType(int type, Sweep* sweep) {
-  // The host may report success but keep the model, so the loop goes on only while the list gets
-  // shorter.
+  // Models are erased one by one until none of this type is left. The host may report success but
+  // keep a model, so the loop also ends when the list no longer gets shorter.
   for (int previous = INT_MAX;;) {
     ZemMdl* models = nullptr;
     int count = 0;
@@ -112,7 +113,8 @@ void eraseType(int type, Sweep* sweep) {
   }
 }
 
-// Returns whether the job also writes a PDF, which needs a window.
+// Returns whether the request also asks for a PDF file. The host can only write one if it shows the
+// model in a window.
 bool wantsPdf() {
   const dvconOutputVariants* variants = dvconOutputVariantsGet();
   return variants && dvconSingleLevelModeGet() != DVCON_LEVELS_VIEW_SINGLE &&
@@ -129,8 +131,9 @@ bool needsWindow(const dtarnFile* job) {
          wantsPdf();
 }
 
-// Opens a new window for the model, so a worker's other windows are unchanged. Returns false after
-// a warning if the host can't open one.
+// Shows the model in a new window, so that the other windows of the host stay as they are. Does
+// nothing if a user works with this host. Returns false after a warning if the host can't open a
+// window.
 bool openWindow(const dtarnModel* model) {
   int shown = 0;
   ZemMdl shownModel = nullptr;
@@ -283,7 +286,8 @@ int dtarnModelClose(ZemMdl model, bool single) {
 
 int dtarnModelCloseAll(bool all) {
   if (dtarnSessionIsUsers()) {
-    // The user may be working on the loaded models by now, so they remain in session.
+    // The user may be working on the models that the job has loaded. So they aren't erased, and the
+    // job only forgets the first of them.
     dtarnState.firstModel = nullptr;
     return 0;
   }

@@ -20,7 +20,8 @@ bool findCurrent(int32_t errorCode, ZemMdl* model) {
   return false;
 }
 
-// Finds a model in session by its file name, which must have an extension of three letters.
+// Looks among the models that the host has loaded for the one with the file name in `path`. The
+// name must have an extension of three letters. Returns false after it has reported an error.
 bool findNamed(const std::string& path, ZemMdl* model) {
   const std::string file = dpgFileNameSkipPath(path.c_str());
   constexpr size_t kExtension = 4, kLongest = 185;
@@ -49,8 +50,8 @@ bool findComponent(const char* ids, dtarnSessionModel* found) {
   return false;
 }
 
-// Returns the name of the simplified representation that the user has activated, or "" if there is
-// none.
+// The user may see only some components of the model, in a simplified representation. Returns the
+// name of this representation, or "" if there is none.
 std::string activeRepresentation(ZemMdl model) {
   int modelType = 0, type = 0;
   if (ZemMdlTypeGet(model, &modelType) != 0) return "";

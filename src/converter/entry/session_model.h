@@ -1,5 +1,5 @@
-// Handles requests for models that are already in the host's session: the model that the user is
-// looking at, a model with a given name, or a component of either.
+// Handles requests for models that the host has already loaded: the model that the user is looking
+// at, a model with a given name, or a component of either.
 #pragma once
 
 #include <string>
@@ -15,14 +15,15 @@ struct dtarnSessionModel {
   ZemAsmcomppath path = {};  // path from the requested model to this one
 };
 
-// Finds the requested model in session, and replaces the names in the request by those of its file.
-// Returns true without a model if the request names a file that must be loaded, and false after it
-// has reported an error.
+// Finds the model that a request means among those that the host has loaded. Replaces the names in
+// the request by those of the model's file. Returns true on success. Also returns true if the
+// request names a file that must still be loaded; `found->model` stays null then. Returns false
+// after it has reported an error.
 bool dtarnSessionModelFind(dtarnRequest* request, dtarnSessionModel* found);
 
-// Finds the model that the host has loaded from the file of the request, in exactly that version.
-// Returns false, without an error, if there is none in session.
+// Looks among the models that the host has loaded for exactly the file version that the request
+// names. Returns false, without an error, if that version isn't loaded.
 bool dtarnSessionVersionFind(const dtarnRequest& request, dtarnSessionModel* found);
 
-// Parses component ids such as "12_7". Ignores any text after them.
+// Converts a component path such as "12_7" to the ids in it. Ignores any text after them.
 void dtarnComponentPathParse(const char* text, ZemAsmcomppath* path);

@@ -23,8 +23,8 @@
 
 namespace {
 
-// Converts a folder to the form that the host expects: with backslashes and without a separator at
-// the end.
+// Converts the path of a folder to the form that the host expects: with backslashes and without a
+// separator at the end.
 std::u16string hostFolder(std::string path) {
   if (path.ends_with('/')) path.pop_back();
   dpgFileNameToBackslashes(path.data());
@@ -42,8 +42,8 @@ ZemMdlnameRecord nameRecord(const std::string& file) {
   return record;
 }
 
-// Returns the file that the host has written for a model: the model itself, or a small accelerator
-// file instead.
+// The host writes either the file `model` or, in its place, a small "accelerator" file (.xas,
+// .xpr). Returns the name of the one that exists in `folder`.
 std::string updatedFile(const std::string& folder, const std::string& model) {
   const size_t dot = model.rfind('.');
   const std::string base = model.substr(0, dot), type = dpgLowered(model.substr(dot + 1));
@@ -52,14 +52,15 @@ std::string updatedFile(const std::string& folder, const std::string& model) {
   return !isThere && dpgFileExists((folder + accelerator).c_str()) ? accelerator : model;
 }
 
-// Returns whether the host's status is 0. Reports an error otherwise.
+// Returns true if a host function has succeeded. Otherwise reports an error with this code and
+// message, and returns false.
 bool succeeded(int status, int32_t code, const char* message) {
   if (status != 0) dpgError(code, 1, message, status);
   return status == 0;
 }
 
-// Exports objects from the current workspace. `objects` is an array of the host whose type depends
-// on `kind` (ZEM_EXPORT_...).
+// Makes the host write objects of the current workspace into a folder. `kind` (ZEM_EXPORT_...)
+// tells what the array `objects` contains. Returns false after it has reported an error.
 bool exportObjects(int kind, void* objects, const std::string& folder) {
   return succeeded(ZemCurrentWorkspaceExport(kind, objects, hostFolder(folder).c_str()), 56320,
                    "ZemCurrentWorkspaceExport failed, error %d\n");
@@ -111,16 +112,17 @@ bool failForFolder() {
   return false;
 }
 
-// Lets `write` save models into a temporary folder and adds them to the job's source files from
-// there. The host can't write into the final folder directly, because that may contain other files
-// of the user.
+// Adds source files to the output of the job. `write` must save them into the folder that it gets,
+// a temporary one, and return whether it has succeeded. The host can't write into the final folder
+// directly, because that may contain other files of the user.
 bool bringSources(dtarnFile* job, const std::function<bool(const std::string& folder)>& write) {
   if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) return failForFolder();
   const dpgTemporaryFolder written("ksa_model");
   return written && write(written.path()) && dvconSourcesAdd(job->file, written.path());
 }
 
-// Returns whether the job exports a package, for which the host must supply a list of source files.
+// Returns whether the job exports a package, which contains the source files of several models. The
+// converter must then supply the list of these files.
 bool isPackage(const dtarnFile* job) {
   return (job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT) &&
          (job->file->outputFlags & DVF_OUTPUT_SOURCE) &&

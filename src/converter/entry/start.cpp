@@ -42,7 +42,7 @@ void monitorStart(const char* line) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_START, "%s", line);
 }
 
-// Returns whether the host's release supports the options for running without a user.
+// Returns whether this release of the host supports the options for running without a user.
 bool hasBatchOptions(int32_t release, int32_t dateCode) {
   return (release == 29 && dateCode >= 200) || (release == 31 && dateCode >= 61) || release >= 33;
 }
@@ -90,8 +90,9 @@ bool queueMacro(const std::string& macro) {
   return status == 0;
 }
 
-// Starts the job loop. Environment variables decide whether it starts at once, when the user
-// presses the button, or as soon as the host is idle (the default).
+// Starts the loop that converts the waiting jobs, normally by a macro that the host runs as soon as
+// it is idle. Two environment variables change that: the loop then starts at once, or only when the
+// user presses a button.
 void enterJobLoop() {
   if (dpgGetenv("KSTEL_TARN2KS_DIRECT_TO_MAIN")) {
     monitorStart("Calling dtarnFileConvertMain directly\n");
@@ -102,7 +103,8 @@ void enterJobLoop() {
   }
 }
 
-// Ends the run before its first job.
+// Ends the host without running a job, because the start has failed or an option asks for the end.
+// Before that, writes the number of failed jobs into the host's log.
 void endAtOnce() {
   if (dpgErrorGetLastCode() != 0) dvconFailureCountSet(std::max(dvconFailureCountGet(), 1));
   dtarnResultWrite();
@@ -118,7 +120,8 @@ int user_initialize(int, void*, const char*, const char*, char16_t*) {
 void user_terminate() { dpgPurgeLast(); }
 
 void dtarnBannerInit(const char* programName) {
-  // The host's texts and file names are UTF-8 and would be garbled in another character set.
+  // Tells the host that texts and file names are in UTF-8. In another character set they would be
+  // garbled.
   dpgPutenv("KSTEL_UTF8_ENCODING=TRUE");
   dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",
             "Release " DPG_VERSION);

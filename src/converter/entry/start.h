@@ -9,12 +9,15 @@
 
 int dtarnAdapterInit();  // always returns 0
 
-// Starts the conversion driver and the libraries that every conversion needs.
+// Starts the driver, which supplies the jobs, and the libraries that every conversion needs.
+// `programName` is the name that messages show.
 void dtarnBannerInit(const char* programName);
 
 // ---- Macros, which the host runs when it is idle. False after the report that it refuses them.
 
 bool dtarnMacroReenter();  // continues with the next jobs
-// Closes the windows, erases all models and continues with the next jobs. This is a single macro
-// because hosts run several macros in different orders.
+// Queues a macro that makes the host close its windows, erase all models and continue with the next
+// jobs. A single macro does all this, because the host may run several macros in another order than
+// that in which they were queued. Returns false after it has reported that the host refuses the
+// macro.
 bool dtarnMacroEraseAndReenter();

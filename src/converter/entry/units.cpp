@@ -13,8 +13,8 @@ constexpr int kMassBased = 1;  // type of a unit system; any other has a unit of
 
 const char16_t* const siUnits[] = {u"m", u"kg", u"N", u"sec"};  // indexed by ZemUnitType
 
-// Returns `name` if debug output is on, else null: unit names are only printed there, so the host
-// needn't be asked for them.
+// Returns `name` if the debug log is on, and null otherwise. Only the log shows the names of units,
+// so the host needn't be asked for them without it.
 std::string* nameWanted(std::string* name) {
   return dpgMonitorIsOn(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB) ? name : nullptr;
 }
@@ -31,7 +31,7 @@ bool getFactor(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* fac
     dpgError(56284, 1, "call to ZemUnitsystemUnitGet failed\n");
     return false;
   }
-  // A scale of 0 or less would flatten or invert the model.
+  // A scale of 0 or less would flatten or invert the model, so it counts as a failure.
   if (ZemUnitConversionCalculate(unit, si, &conversion) != 0 || !(conversion.scale > 0)) {
     dpgError(56284, 1, "call to ZemUnitConversionCalculate failed\n");
     return false;
@@ -44,8 +44,9 @@ bool getFactor(ZemMdl model, ZemUnitsystem system, ZemUnitType type, double* fac
   return true;
 }
 
-// Returns whether a system of units has a unit of mass. If the host can't tell the type of the
-// system, it is asked for that unit.
+// Returns whether a system of units defines a unit of mass. Other systems define a unit of force
+// instead. If the host doesn't know the type of the system, asks it whether the system has a unit
+// of mass.
 bool hasUnitOfMass(ZemUnitsystem system) {
   int type = 0;
   ZemUnit unit = nullptr;

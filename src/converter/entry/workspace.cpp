@@ -31,7 +31,8 @@ namespace {
 constexpr char kServer[] = ":hdws:", kPackage[] = ":pws:", kUser[] = ":user:",
                kPassword[] = ":passwd:";
 
-// State that is kept from one job to the next. Empty texts mean that there is no value.
+// What is known of the host's workspaces and servers. It is kept from one job to the next. An empty
+// text means that there is no value.
 struct {
   std::string last;     // the workspace that was opened last
   std::string aliased;  // ALIAS:hdws:WORKSPACE
@@ -49,8 +50,8 @@ std::string masked(const std::string& text) {
   return shown;
 }
 
-// Removes the marker and everything after it from `text`. Returns the removed part after the
-// marker.
+// Splits a text at a marker such as ":user:". `text` keeps what comes before it. Returns what comes
+// after it, or "" if there is no marker.
 std::string cut(std::string* text, const char* marker) {
   const size_t at = text->find(marker);
   if (at == std::string::npos) return "";
@@ -61,8 +62,9 @@ std::string cut(std::string* text, const char* marker) {
 
 // ---- Workspaces on a server
 
-// Sets an option for conflicts, so the host doesn't wait for a user's answer. Returns false after
-// it has reported an error.
+// Sets an option that tells the host what to do about conflicts, so that it doesn't wait for a
+// user's answer. `failure` is the message if that fails. Returns false after it has reported an
+// error.
 bool setConflictOption(const char* option, const char* value, const char* failure) {
   const int status = dtarnConfigoptSet(option, value);
   if (status == 0) return true;
@@ -83,8 +85,8 @@ Server parseServer(std::string text) {
   Server server;
   std::string rest = cut(&text, kServer);
   server.workspace = text;
-  // The password is removed first because the other parts are printed. It may be present even
-  // without a user.
+  // The password is removed first, because the rest of the text is printed. This is done even if
+  // the text contains no user name.
   server.hasPassword = rest.find(kPassword) != std::string::npos;
   server.password = cut(&rest, kPassword);
   server.hasUser = rest.find(kUser) != std::string::npos;
@@ -115,7 +117,8 @@ bool authenticate(const Server& server) {
   return true;
 }
 
-// Uses the list of nearby file vaults if the output folder contains one.
+// If the output folder contains a list of nearby file servers ("file_vaults.list"), makes the host
+// use it.
 void chooseReplicaSites(const dvfFile* file) {
   const dpgOwned<char> list(dpgFileNameBuild(file->outputDirectory, "file_vaults", "list"));
   if (!dpgFileExists(list.get())) return;
@@ -130,8 +133,8 @@ void chooseReplicaSites(const dvfFile* file) {
   }
 }
 
-// Reports that the server can't be reached, and asks for a restart of the worker, since a new
-// process may succeed.
+// Reports that the data-management server can't be reached. Also asks for this process to be
+// started anew, because a new process may succeed.
 void askForRestart(const dtarnFile* job) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "useHelperRestart", 1) == 0) return;
   dvconServerTell(dpgErrorGetLastText());
@@ -140,7 +143,8 @@ void askForRestart(const dtarnFile* job) {
   }
 }
 
-// Registers the server. Returns the alias by which the host knows it from now on, or "" on failure.
+// Tells the host the address of a data-management server. Returns the alias by which the host knows
+// the server from now on, or "" on failure.
 std::string registerServer(const dtarnFile* job, const Server& server) {
   if (!state.offlineAlias.empty()) {
     monitorJob("Offline mode - using server alias \"" + state.offlineAlias + "\"\n");
@@ -165,8 +169,9 @@ std::string registerServer(const dtarnFile* job, const Server& server) {
 
 using CheckoutOptions = dtarnHostHandle<ZemServercheckoutopts, ZemServercheckoutoptsFree>;
 
-// Chooses which dependent models are downloaded. Leaves `options` empty to use the host's default,
-// which is to download all required ones.
+// The requested model may need other models, such as components. Chooses whether all or none of
+// them are downloaded with it. Leaves `options` empty for the host's default, which is to download
+// only the required ones.
 void chooseDependents(const dtarnFile* job, CheckoutOptions* options) {
   const bool none = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
   const bool all = drcpFileGetInteger(job->file->recipe->adapter, "downloadAllDependents", 0);
@@ -187,8 +192,8 @@ void chooseDependents(const dtarnFile* job, CheckoutOptions* options) {
   }
 }
 
-// Downloads the model into the workspace. A failure only causes a warning, because loading the
-// model may still succeed.
+// Downloads the requested model from the data-management server into the workspace. If that fails,
+// only a warning is printed, because loading the model may still succeed.
 bool checkOut(const dtarnFile* job, const std::string& file, const char16_t* url) {
   CheckoutOptions options;
   chooseDependents(job, &options);
@@ -252,8 +257,9 @@ dtarnWorkspaceResult openServer(dtarnFile* job, const std::string& text) {
 
 // ---- Packages
 
-// Finds the file of a package. If it isn't where its name says and the request came in a job file,
-// looks beside the job file and in the output folder.
+// A package is a file that contains a whole workspace. Finds the package with this name. If it
+// isn't where its name says, and the request came in a job file, also looks in the folder of the
+// job file and in the output folder.
 std::string findPackage(const dvfFile* file, const std::string& name) {
   if (dpgFileExists(name.c_str())) return name;
   if (!dvconJobFileKindGet()) return "";
@@ -290,7 +296,8 @@ dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
     return dtarnWorkspaceResult::kFailed;
   }
   const ZemServerImpexopts options = createImportOptions(password);
-  // The host would ask for the password.
+  // The password couldn't be passed to the host, which would then ask a user for it. So the job
+  // fails here.
   if (!options && !password.empty()) return dtarnWorkspaceResult::kFailed;
   dvconStageReport(DVF_STAGE_LONG, ("Importing " + text).c_str());
   ZemServerconflicts conflicts = nullptr;

@@ -22,25 +22,26 @@ enum class dtarnWorkspaceResult {
 };
 dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job);
 
-// Opens a workspace that the host knows by name, unless it is open already. Returns the host's
-// status.
+// A workspace contains models from a data-management server, on which somebody works. Opens a
+// workspace that the host knows by this name, unless it is open already. Returns the host's status.
 int dtarnWorkspaceRegister(const std::string& name);
 
-// Checks that a model that was requested from a folder doesn't come from a workspace. Some
-// workspaces remain open until the host ends, and the host searches them first. Returns false after
-// it has reported such a model.
+// Checks that the host has loaded a model from a folder, as requested. Some workspaces remain open
+// until the host ends, and the host searches them before the folder. If the model comes from such a
+// workspace, reports an error and returns false.
 bool dtarnWorkspaceCheckModel(ZemMdl model);
 
-// Switches to offline mode: from now on no server is registered, and the host already knows it as
-// `alias`.
+// Switches to offline mode: from now on the host isn't told about any other data-management server.
+// `alias` is the name by which it already knows the server.
 void dtarnOfflineAliasSet(const char* alias);
 
 const std::string& dtarnServerAliasGet();       // empty without a server
 const std::string& dtarnAliasedWorkspaceGet();  // ALIAS:hdws:WORKSPACE; empty without one
 
-// Returns the data management's description of a conflict, or "" if there is none.
+// Returns the host's description of a conflict between the workspace and the data-management
+// server, or "" if there is none.
 std::string dtarnConflictDescription(ZemServerconflicts conflicts);
 
-// Called at the end of a job. Unregisters the server and restores the host's setting of replica
-// sites.
+// Call it at the end of a job. Makes the host forget the data-management server, and restores the
+// host's list of nearby file servers.
 void dtarnWorkspaceClose();

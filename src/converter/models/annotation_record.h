@@ -31,8 +31,9 @@ struct dtarnAnnotationRecord {
   };
   std::vector<Feature> features;  // the features that the dimension belongs to
 
-  // The dimension's symbol, by which other texts refer to it. Empty if it has none; not set until
-  // somebody asks for it.
+  // The symbol of the dimension, such as "d12", by which other texts refer to it. It is read from
+  // the host when it is needed first; before that, the optional has no value. The text is empty if
+  // the dimension has no symbol.
   std::optional<std::string> symbol;
   bool hasPlane = false;
   bool found = false;  // a visit of the model's dimensions has found this one
@@ -44,6 +45,7 @@ struct dtarnAnnotationRecords {
   dtarnAnnotationRecord* newest = nullptr;
 };
 
-// Returns the current model's record of a dimension and creates it on first use. `key` is the
-// dimension's id, or ~id for a reference dimension.
+// Returns the current model's record of a dimension, which contains the texts that other
+// annotations add to it. Creates the record on first use. `key` is the dimension's id. For a
+// reference dimension, which is only shown for information, it is ~id.
 dtarnAnnotationRecord* dtarnFileGetAnnotationRecord(dtarnFile* job, int32_t key);

@@ -51,8 +51,8 @@ bool convertsSubstitutes(const dtarnFile* job) {
          (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS));
 }
 
-// New nodes copy the structure file's current attributes. These three describe a single model, so
-// they are removed before the next node is created.
+// Every new node copies the current attributes of the structure file. Removes the three that
+// describe a single model (its name, instance and type), so that the next node doesn't get them.
 void clearIdentity(const dtarnFile* job) {
   for (const dtarnAttribute attribute :
        {DTARN_ATTR_MODEL, DTARN_ATTR_INSTANCE_NAME, DTARN_ATTR_SHAPE_TYPE}) {
@@ -156,8 +156,8 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     return inPlace(substitute ? "substitute" : "harness");
   }
   const bool isDeepest = dvconLevelGet() == dvconSingleLevelDepthGet();
-  // Components that are hidden or coloured in this occurrence alone may look different in others,
-  // so the model isn't shared.
+  // Components that are hidden or coloured only in this occurrence of the assembly may look
+  // different in its other occurrences. So the occurrences can't share one converted model.
   if (!isDeepest && !child->hiddenBelow.empty()) return inPlace("hides components");
   if (!isDeepest && !child->looksBelow.empty()) return inPlace("paints what is below");
   if (!isDeepest && dvconComponentStandsApart(child->path.ids, child->path.count)) {
@@ -175,9 +175,9 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
-// The appearance that was used when a shared model was first converted. Output versions in which an
-// assembly can't colour its components store that colour in the triangles, so only occurrences with
-// the same appearance can share a model.
+// For each shared model, the appearance with which it was converted first. If the output format
+// can't store the colours that an assembly gives its components, they are stored in the triangles.
+// Then only occurrences with the same appearance can share a model.
 struct SharedLooks {
   std::unordered_map<ZemMdl, dtarnItemAppearancePtr> looks;
 };
@@ -189,8 +189,8 @@ bool sharesLook(dtarnFile* job, const dtarnModel* child) {
   return memcmp(&look->props, &child->appearance->props, sizeof look->props) == 0;
 }
 
-// Makes a component the job's current model, one level further down, and restores the parent when
-// the scope ends.
+// Makes a component the job's current model while it is converted. The destructor makes the
+// assembly around it the current model again.
 class ChildScope {
  public:
   ChildScope(dtarnFile* job, dtarnModel* child)
@@ -248,8 +248,9 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
     dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
              child->displayName.c_str(), child->fileName.c_str());
   }
-  // The node of a missing model gets no reference to a separate file: an older job may have left
-  // one, and viewers would show it.
+  // A bulk item (material without a shape, such as glue) or an unplaced component gets a node that
+  // refers to no output file. So does a component whose model file is missing: an earlier job may
+  // have left an output file for it, and viewers would show that.
   if (standsAlone || child->fileMissing) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Creating child as %s instance [%s]\nfileName [%s]\n",
@@ -278,8 +279,8 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   }
 }
 
-// A nested request adds to the structure file of another one. Returns whether that file already
-// contains the model.
+// A request can lead to further requests, for example for the components of an assembly. Returns
+// whether the model has already been converted into the structure file of the first request.
 bool isConvertedAbove(const dtarnFile* job, const dtarnModel* child) {
   dvfFile* top = dvconCommandGetTop();
   return top && top != job->file &&
@@ -330,13 +331,15 @@ void createNode(dtarnFile* job, const dtarnModel* parent, dtarnModel* child, int
   dvfAssemblyAddChild(parent->node, child->node);
 }
 
-// Sets the colour that the assembly gives the component. Current formats store such colours in the
-// assembly, so the node needs its own only for older formats and for geometry that isn't shared.
+// Sets the colour that the assembly gives the component. Current output formats store such colours
+// with the assembly. The component's node gets a colour of its own only in older formats, or if its
+// geometry isn't shared with other components.
 void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
                             bool substitute) {
   const bool shared = child->mode != DTARN_MODE_FULL && child->mode != DTARN_MODE_INLINE &&
                       !substitute && !child->harness;
-  // A colour that is set already comes from an assembly further up (`looksBelow`).
+  // The node needs a colour of its own in older formats. It also needs one if componentAppearance
+  // is already set, because that colour comes from an assembly further up in the product.
   const bool writesOwn =
       job->file->outputLevel < DVF_LEVEL_ED_V3A || (shared && child->componentAppearance);
   if (!writesOwn && shared) return;
@@ -360,13 +363,15 @@ void printMatrix(const char* title, const double* m) {
              m[13], m[14], m[15]);
 }
 
-// Returns whether the job's simplified representation includes the component. Without a
-// representation all components are shown, but substitutes only when the job converts them for
-// author states.
+// Returns whether the component is to be converted. If the job names a simplified representation,
+// which contains only some components, that decides. Otherwise all components are converted. But
+// `substitute` components, which replace others in some representations, are converted only if the
+// job asks for these representations.
 bool isShown(const dtarnFile* job, const ZemModelitem* feature, bool substitute) {
   if (!dtarnState.simprepNamed) return !substitute || convertsSubstitutes(job);
   ZemAsmcomppath path = job->model->path;
-  // dtarnModelGetComponentInfo reports paths that are too long.
+  // The path is too long, so the representation can't be searched for it. The component isn't left
+  // out here, because dtarnModelGetComponentInfo will report an error for it.
   if (path.count >= static_cast<int32_t>(std::size(path.ids))) return true;
   path.ids[path.count++] = feature->id;
   return dtarnComponentIsInRepresentation(path);

@@ -19,11 +19,13 @@ inline bool dtarnComponentIs(int (*question)(const ZemFeature*, int*), const Zem
   return question(feature, &flag) == 0 && flag == 1;
 }
 
-// Visit action that converts one component; `data` is the job. Returns 0, so the walk goes on even
-// if the component fails, and -1 only after an exception.
+// Converts one component. The host calls this function for each component of an assembly, with the
+// job as `data`. Returns 0, so that the host continues even if the component fails, and -1 only
+// after an exception.
 int dtarnFileConvertAssemblyComponent(const ZemModelitem* feature, int status, void* data);
 
-// Fills `child` with the names, the model and the classification of a component. Returns 0 on
+// Fills `child` with what must be known of a component before it is converted: its names, its
+// model, and whether it is of a special kind, such as a harness (a bundle of cables). Returns 0 on
 // success, -1 after it has reported an error.
 int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                dtarnModel* child);
@@ -33,8 +35,9 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
 int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                   dtarnModel* child);
 
-// Loads a component's model through a temporary simplified representation that leaves out all other
-// components. Returns 0 on success, -1 after it has reported an error.
+// Loads the model of a component that the host hasn't loaded yet. This is done with a temporary
+// simplified representation that leaves out all other components. Returns 0 on success, -1 after it
+// has reported an error.
 int dtarnComponentExcludeRetrieve(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                   dtarnModel* child);
 

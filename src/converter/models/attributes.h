@@ -1,5 +1,5 @@
-// The flags that the recipe sets for an attribute ("attrFlag"). The attribute is wanted if any bit
-// is set; what each bit means differs between attributes.
+// The flags that the recipe sets for an attribute with "attrFlag". If any bit is set, the output
+// gets the attribute. What each bit means differs between attributes.
 #pragma once
 
 #include "converter/entry/file.h"

@@ -23,7 +23,7 @@ struct WaitingFeatures {
   }
 };
 
-// Returns whether the surface belongs to a bend of the board.
+// Returns whether the surface belongs to a bend of the electronic board.
 bool isBend(const dtarnFile* job, ZemSurface surface, int32_t faceId) {
   int type = 0;
   const int status = ZemBoardSurfacetypeGet(job->model->model, surface, &type);
@@ -37,7 +37,8 @@ bool isBend(const dtarnFile* job, ZemSurface surface, int32_t faceId) {
 constexpr char kIdName[] = "ECAD_MCAD_CREATION_ID_STRING";
 constexpr char kToolName[] = "ECAD_MCAD_CREATION_ID_TOOL";
 
-// Adds a parameter value as an attribute. Returns false if the value isn't a text.
+// Adds the value of a parameter to a feature's attributes, as the attribute `name`. Returns false
+// if the value isn't a text.
 bool addText(dvfFeature* feature, const char* name, const ZemParamvalue& value) {
   char16_t line[ZEM_LINE_SIZE] = {};
   if (ZemParamvalueValueGet(&value, ZEM_PARAM_STRING, line) != 0) return false;

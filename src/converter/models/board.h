@@ -11,16 +11,19 @@ struct dtarnFile;
 struct dtarnModel;
 struct dvfFeature;
 
-// Adds the ECAD ids of a bend to the feature that is being converted. Does nothing if the face
-// isn't part of a bend.
+// The system that designed an electronic board (ECAD) knows each bend of it by an id. If the face
+// is part of a bend, adds this id to the attributes of the feature that is being converted. Does
+// nothing for other faces.
 void dtarnFileAddBoardAttributes(dtarnFile* job, ZemSurface surface, int32_t faceId);
 
-// Copies the ECAD ids from the parameters of `feature` to the attributes of `entry`.
+// The system that designed an electronic board (ECAD) knows its features by ids. The host stores
+// such an id in parameters of the feature. Copies it to `entry`, the feature in the output.
 void dtarnFeatureAddBoardIds(const ZemFeature* feature, dvfFeature* entry);
 
-// Features that got ids before they have a place in the feature tree are kept with the model. With
-// `create`, returns the kept feature with this id and creates it if necessary; the model keeps
-// ownership. Without `create`, removes the feature from the model and passes ownership to the
-// caller, or returns null if there is none. `id` must be a shared text (dpgStringShare); for a null
-// id the result is null.
+// The model keeps features that have ids but no place in the feature tree yet. This function finds
+// such a feature by its `id`, which must come from dpgStringShare. (That function returns the same
+// pointer for equal texts.)
+// If `create` is true, the feature is created if necessary, and the model still owns it. If
+// `create` is false, the feature is removed from the model, and the caller owns it; the result is
+// null if there is none. For a null id the result is always null.
 dvfFeature* dtarnModelEcadFeatureGet(const char* id, dtarnModel* model, bool create);

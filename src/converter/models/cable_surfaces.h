@@ -6,7 +6,8 @@
 struct dappAppearance;
 struct dtarnFile;
 
-// Adds the surfaces of a cable to the current node, as one face. Surfaces without a colour of their
-// own get `appearance`, which may be null. Returns false after it has reported an error.
+// Adds the surfaces of a cable to the current structure node, as one face. Surfaces without a
+// colour of their own get `appearance`, which may be null. Returns false after it has reported an
+// error.
 bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
                                    dappAppearance* appearance);

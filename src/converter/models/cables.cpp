@@ -1,5 +1,5 @@
-// Converts cables. Each cable of a harness gets a node of its own; the cable segments of a part go
-// into the part's node.
+// Converts cables. Each cable of a harness gets a structure node of its own. The cable segments of
+// a part go into the part's node.
 #include <algorithm>
 #include <string>
 
@@ -29,7 +29,8 @@
 
 namespace {
 
-// Finds the first parent feature for which `isWanted` returns true. Returns false if there is none.
+// Finds the first of the `parents` of a feature for which `isWanted` returns true. Returns false if
+// there is none.
 template <class Test>
 bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, Test isWanted,
                 ZemFeature* parent) {
@@ -40,8 +41,9 @@ bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, T
 
 // ---- Cables of a harness
 
-// Returns whether `harness` belongs to the model. The harness has the model's name; for a family
-// instance named "loom_l<loom>" it is called "loom_l".
+// Returns whether `harness`, a bundle of cables, is that of this model. It has the same name as the
+// model. But for "loom_l<loom>", the variant "loom_l" of the model "loom", it is only called
+// "loom_l".
 bool isHarnessOf(const dtarnModel* model, ZemMdl harness) {
   char16_t wide[ZEM_MDLNAME_SIZE] = {};
   if (ZemMdlMdlnameGet(harness, wide) != 0) return false;
@@ -82,7 +84,8 @@ void addCableParameters(dtarnFile* job, const ZemFeature* cable, const std::stri
   dtarnAttachGroup(model->node, group, dtarnCableParameterGroup);
 }
 
-// Creates the node of a cable, below the node of its bundle if it belongs to one.
+// Creates the structure node of a cable. If the cable belongs to a bundle, the node is placed below
+// the bundle's node.
 dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std::string& name) {
   constexpr int kBundle = 0;
   const auto isBundle = [](const ZemFeature* feature) {
@@ -100,7 +103,9 @@ dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std:
     }
   }
   dvfAssembly* node = dvfAssemblyFindOrCreatePath(above, name.c_str());
-  // This call also fills the list of icons that dvfAssemblySetLevelIcons needs.
+  // dvfAssemblySetLevelIcons gives the cable's node an icon. It uses the icon that
+  // dvfFileAttrListPath finds, so that function must be called before. The path that it returns
+  // isn't needed.
   const dpgOwned<char> path(dvfFileAttrListPath(job->file, DVF_ATTRIBUTES_LEVEL));
   dvfAssemblySetLevelIcons(job->file, above, node);
   return node;
@@ -153,8 +158,8 @@ int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
   });
 }
 
-// Converts the cables of the current assembly's harness. Returns 1 on success, -1 after it has
-// reported an error.
+// Converts the cables of the current assembly's harness, the bundle of all its cables. Returns 1 on
+// success, -1 after it has reported an error.
 int dtarnFileConvertHarnessCables(dtarnFile* job) {
   const dtarnModel* model = job->model;
   dtarnHostArray<ZemMdl> harnesses;
@@ -175,8 +180,8 @@ int dtarnFileConvertHarnessCables(dtarnFile* job) {
 
 // ---- Segments of a part
 
-// Returns the colour of the cable that a segment belongs to, or the part's appearance if it belongs
-// to none.
+// A cable consists of segments. Returns the colour of the cable to which this segment belongs, or
+// the part's appearance if it belongs to none.
 dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
   const auto isCable = [](const ZemFeature* feature) {
     int type = 0;
@@ -198,8 +203,9 @@ dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
   return dtarnColourAppearanceGet(job, &colour);
 }
 
-// Returns whether the layers of the part's solid geometry let the cables be converted. Also makes
-// these layers the current "Layer" attribute.
+// Returns whether the cables of the part are to be converted. They are hidden together with the
+// part's solid geometry, so its layers decide. Also puts everything that is converted next on these
+// layers.
 bool isWanted(dtarnFile* job) {
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
   return dtarnFileTakesItem(job,
@@ -249,7 +255,7 @@ int dtarnFindCable(const ZemFeature* feature, int, void*) {
   return ZemFeatureTypeGet(feature, &type) == 0 && isCableType(type) ? ZEM_TK_E_FOUND : 0;
 }
 
-// Converts all cables of a part as one face. Not every host supports this.
+// Converts all cables of a part together, as a single face. Not every host supports this.
 void convertWhole(dtarnFile* job) {
   constexpr int32_t kWholePart = -10;
   const int status = ZemSolidFeatVisit(job->model->model, dtarnFindCable, nullptr, nullptr);

@@ -1,4 +1,5 @@
-// Finds out what a component is: its model, its names and its classification.
+// Finds out what must be known of a component before it is converted: its model, its names and its
+// kind.
 #include <cstdio>
 #include <string>
 #include <unordered_map>
@@ -23,8 +24,8 @@ namespace {
 
 constexpr int32_t kPathLimit = sizeof(ZemAsmcomppath::ids) / sizeof(int32_t);
 
-// Cached properties of a model that is used as a component, so further occurrences don't ask the
-// host again.
+// What the host has told about a model that is used as a component. It is kept, so the host isn't
+// asked again for the model's other occurrences.
 struct ModelInfo {
   int32_t fileType = 0;
   int32_t modelType = 0;
@@ -34,18 +35,21 @@ struct ModelInfo {
   std::string modelName;
   std::string displayName;
   bool hasAsmFeature = false;
-  // Another model with the wanted name, which an earlier job left in the host's session.
+  // The host has used a wrong model for the component: one of the same name that was still in its
+  // memory from an earlier job.
   bool isOther = false;
   int8_t hasHarnessFeature = -1;  // -1: the host hasn't been asked
 };
 
 struct KnownComponents {
   std::unordered_map<ZemMdl, ModelInfo> models;
-  // Paths of the files of components that aren't loaded; "" if a file wasn't found.
+  // Paths of the files of components that aren't loaded, by the names of the files. A path is "" if
+  // the file wasn't found.
   std::unordered_map<std::string, std::string> files;
 };
 
-// Visit action that ends the visit at the first cable by returning -1.
+// The host calls this function for each feature of a model. It returns -1 at the first cable, which
+// ends the search, and 0 for all other features.
 int findCable(const ZemModelitem* feature, int, void*) {
   int type = 0;
   return ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_CABLE ? -1 : 0;
@@ -79,7 +83,8 @@ void splitFileName(const std::string& fileName, std::string* directory, std::str
   *base = name.substr(0, dot);
 }
 
-// Returns the path of a component's file, or "" if the recipe's search doesn't find one.
+// Returns the path of a component's file, or "" if the file isn't found in the places that the
+// recipe names.
 const std::string& findFile(dtarnFile* job, const std::string& fileName) {
   auto& files = job->record<KnownComponents>().files;
   const auto known = files.find(fileName);
@@ -92,9 +97,8 @@ const std::string& findFile(dtarnFile* job, const std::string& fileName) {
   return files[fileName] = found ? found.get() : "";
 }
 
-// Returns whether the host has used a wrong model for a component: one of the same name that an
-// earlier job left in session, although the recipe's search finds the component's file in another
-// folder.
+// Returns whether the host has used a wrong model for a component. This happens when an earlier job
+// left a model of the same name in the host's session, but the right file is in another folder.
 bool isOtherModel(dtarnFile* job, ZemMdl model, const std::string& fileName) {
   if (!dtarnModelIsLeftOver(job, model)) return false;
   const std::string& wanted = findFile(job, fileName);
@@ -165,8 +169,8 @@ void takeInfo(const dtarnModel* parent, const ZemModelitem* feature, ModelInfo* 
   child->harness = info->hasHarnessFeature == 1;
 }
 
-// Finds out from the layers of the assemblies above whether the component is hidden, and which
-// components below it are.
+// Finds out whether layers of the assemblies above the component hide it, and sets `hiddenByLayer`
+// of `child`. Also copies the paths of hidden components below this one from `parent` to `child`.
 void takeVisibility(const dtarnModel* parent, const ZemModelitem* feature, dtarnModel* child) {
   child->hiddenByLayer = parent->hiddenByLayer ||
                          dtarnComponentIsOnHiddenLayer(parent, feature->id) || isHidden(feature);
@@ -206,7 +210,9 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   child->path.ids[child->path.count++] = feature->id;
   if (job->file->outputLevel < DVF_LEVEL_ED_V3B) child->appearance = parent->appearance;
   child->mode = parent->mode;
-  // Below a shared model this colour would show up in the model's other occurrences, too.
+  // In these two modes, each occurrence of a model is converted anew, so the colour that an
+  // assembly has given to the parent can also be applied to this component. In the other modes, all
+  // occurrences share one converted model and would show the colour, too.
   if (child->mode == DTARN_MODE_FULL || child->mode == DTARN_MODE_INLINE) {
     child->componentAppearance = parent->componentAppearance;
   }

@@ -33,8 +33,8 @@ Values readTable(const ZemNamedParamvalue* table) {
   return values;
 }
 
-// Returns the end of the cable that a table describes, "FROM" or "TO", or "" if the table names
-// none.
+// A table of parameters describes one end of a cable. Returns this end, "FROM" or "TO", or "" if
+// the table doesn't tell.
 std::string directionOf(const Values& values) {
   for (const auto& [name, value] : values) {
     if (name == "DIRECTION" && (value == "FROM" || value == "TO")) return value;
@@ -55,8 +55,8 @@ void collectParameters(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* 
   dtarnAttachGroup(node, group, dtarnCableParameterGroup);
 }
 
-// Finds the node of a component by its path below the assembly `node`. Returns null if there is no
-// such node.
+// Finds the structure node of a component. `path` leads to it from `node`, the node of an assembly.
+// Returns null if there is no such node.
 dvfAssembly* dtarnAssemblyFindNodeByPath(dvfAssembly* node, const ZemAsmcomppath* path) {
   for (int32_t depth = 0; depth < path->count && node; depth++) {
     const std::string id = std::to_string(path->ids[depth]);

@@ -24,8 +24,9 @@ namespace {
 
 enum Traversal : int32_t { NONE = 0, OUTER = 1 };  // all other values mean an inner contour
 
-// Returns whether an edge is a full circle. The host's points on the face don't start where the
-// converted circle does, so the geometry kernel computes its own curve in surface parameters.
+// Returns whether the edge is a full circle. For other edges, the host supplies the curve as a list
+// of points in surface parameters. For a full circle this list can't be used, because it doesn't
+// start where our circle does, so the geometry kernel computes the curve.
 bool isWholeCircle(const dglMSCurve* curve) {
   return curve && curve->curve && curve->curve->type == DGL_CURVE_CIRCLE &&
          curve->curve->flags & DGL_CURVE_CLOSED;
@@ -33,7 +34,7 @@ bool isWholeCircle(const dglMSCurve* curve) {
 
 // ---- An edge
 
-// Creates the curve of an edge in space. Returns null after it has reported an error.
+// Converts the curve of an edge in space. Returns null after it has reported an error.
 dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
   dtarnHostData<ZemGeomitemdata> data;
   int status = ZemEdgeDataGet(edge, &data.record);
@@ -57,9 +58,11 @@ dglCurve* dtarnFileConvertEdgeMSCurve(dtarnFile* job, ZemEdge edge) {
   return nullptr;
 }
 
-// Creates the curve of an edge in the parameters of the face's surface, in the direction of the
-// contour. Returns null after it has reported an error. Also returns null if the face lies on both
-// sides of the edge, because the host doesn't say which curve belongs to which side.
+// Converts the curve of an edge in the parameters (u, v) of the face's surface. If `runsAlong` is
+// false, the curve is reversed, because the face's contour passes the edge in the opposite
+// direction. `mapping` converts the host's parameters to ours. Returns null after it has reported
+// an error. Also returns null if the face lies on both sides of the edge, because the host doesn't
+// say which curve belongs to which side.
 dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool runsAlong,
                                       const dtarnMapping& mapping) {
   ZemSurface neighbours[2] = {};
@@ -97,7 +100,8 @@ struct Outline {
   std::vector<int32_t> edges;  // edge ids, in the order of the contour
 };
 
-// Reads a contour of the host. Returns false after it has printed a warning.
+// Reads one contour of a face, a closed boundary, from the host's data. `number` is for messages.
+// Returns false after it has printed a warning.
 bool readOutline(const ZemContour& contour, int number, Outline* outline) {
   int count = 0;
   const int status = ZemArraySizeGet(contour.edgeIds, &count);
@@ -109,11 +113,12 @@ bool readOutline(const ZemContour& contour, int number, Outline* outline) {
   return true;
 }
 
-// Removes an edge from the outlines. An outline that contains the edge twice is split in two; two
-// outlines that contain it once each are joined.
+// Removes an edge at which the face touches itself from the outlines. If one outline contains the
+// edge twice, it is split in two. If two outlines contain it once each, they are joined.
 void removeSeam(int32_t id, std::vector<Outline>* outlines) {
-  // Removes the edge from the first outline that contains it, and rotates the outline so that it
-  // starts after the edge.
+  // Removes the edge from the first outline that contains it, and returns this outline, or null if
+  // none contains it. An outline is closed, so it can start anywhere: it now starts with the edge
+  // behind the removed one.
   const auto takeOut = [=]() -> Outline* {
     for (Outline& outline : *outlines) {
       std::vector<int32_t>& edges = outline.edges;
@@ -146,9 +151,9 @@ bool isEndless(const dglSurface* surface) {
          (closedV && has(DGL_SURFACE_POLE_U_START | DGL_SURFACE_POLE_U_END));
 }
 
-// Removes seams from the outlines and returns their edge ids. A seam is an edge at which the face
-// touches itself, such as the line along which a cylinder is cut open. The host doesn't say which
-// side of a seam a contour passes first, and the geometry kernel adds seams itself.
+// Removes all seams from the outlines and returns their edge ids. A seam is an edge at which the
+// face touches itself, such as the line along which a cylinder is cut open. The geometry kernel
+// adds seams itself, and the host doesn't say which side of a seam a contour passes first.
 std::vector<int32_t> takeSeams(const dglSurface* surface, std::vector<Outline>* outlines) {
   std::vector<int32_t> ids, seams;
   for (const Outline& outline : *outlines) {
@@ -170,7 +175,7 @@ std::vector<int32_t> takeSeams(const dglSurface* surface, std::vector<Outline>* 
 
 // ---- All edges of a face
 
-// Linked list of a loop's edges, in order.
+// Linked list of the edges of a loop (one closed boundary of a face), in order.
 struct EdgeChain {
   dglEdge* first = nullptr;
   dglEdge** end = &first;
@@ -204,14 +209,16 @@ class Contours {
     return face_ ? addLoop(chain.first, outline.traversal) && complete : complete;
   }
 
-  // Converts a seam, which is shown as a line but belongs to no loop.
+  // Converts a seam, an edge at which the face touches itself, such as the line along which a
+  // cylinder is cut open. It is shown as a line but belongs to none of the face's boundaries.
   void convertSeam(int32_t id) {
     if (showEdges_) convertEdge(id, nullptr, -1, 0);
   }
 
  private:
-  // Converts an edge and appends it to `chain`. If `chain` is null, the edge is only shown as a
-  // line.
+  // Converts an edge and appends it to `chain`, the edges of a boundary. If `chain` is null, the
+  // edge is only shown as a line. `contour` and `place` tell for messages which edge it is. Returns
+  // false if the conversion fails.
   bool convertEdge(int32_t id, EdgeChain* chain, int contour, int place) {
     dglMSCurve* curve = model_->edges.find(id);
     if (curve && !chain) return true;
@@ -226,8 +233,8 @@ class Contours {
     return chain ? addToChain(chain, edge, curve, contour, place) : curve != nullptr;
   }
 
-  // Converts the curve of an edge and stores it with the model. Returns null if the conversion
-  // fails.
+  // Converts the curve of an edge and stores it in the model's table of edges. Returns null if the
+  // conversion fails.
   dglMSCurve* addCurve(ZemEdge edge, int32_t id) {
     dglCurve* exact = dtarnFileConvertEdgeMSCurve(job_, edge);
     if (!exact) return nullptr;
@@ -263,8 +270,10 @@ class Contours {
     return true;
   }
 
-  // Adds a loop to the face. Seen from outside, the host's outer contours run counter-clockwise and
-  // the kernel's loops clockwise, so the loop is reversed.
+  // Adds a boundary to the face. `first` is its first edge, and `traversal` is OUTER, INNER or, if
+  // the host doesn't tell, NONE. The boundary is reversed, because the host's outer contours run
+  // counter-clockwise, seen from outside, and those of the geometry kernel clockwise. Returns false
+  // if the boundary is empty or the face doesn't accept it.
   bool addLoop(dglEdge* first, int32_t traversal) {
     if (!first) return false;
     dglLoop* loop = dglLoopCreateFromEdges(first);

@@ -8,8 +8,8 @@
 struct dglFace;
 struct dtarnFile;
 
-// Converts the edges of a face's contours. An edge is converted once and shared by both faces that
-// meet there. Edges are also added to the current node if the recipe asks for them. If `face` isn't
-// null, it gets the loops. Returns false if a contour is incomplete, so the face can't be trimmed.
+// Converts the edges of a face. Two faces that meet at an edge share its curve. If the recipe asks
+// for edges, they are also added to the current structure node as lines. If `face` isn't null, it
+// gets the boundaries. Returns false if a boundary is incomplete, so the face can't be trimmed.
 bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemGeomitemdata* data,
                                   dglFace* face, const dtarnMapping& mapping);

@@ -33,8 +33,8 @@ namespace {
 
 constexpr char kAsmFeatureAttribute[] = "Structure_has_assembly_features";
 
-// Whether assemblies have modified components of the top assembly: its direct components, deeper
-// ones, or both.
+// Tells which components of the top assembly have been modified by an assembly, for example with a
+// cut: direct ones, deeper ones, or both.
 enum AsmFeatureMark : int32_t { MARK_NONE = 0, MARK_DIRECT = 1, MARK_INDIRECT = 2, MARK_BOTH = 3 };
 
 bool isTopLevel() { return dvconLevelGet() == 1; }
@@ -91,8 +91,9 @@ void setIdentity(dtarnFile* job) {
   }
 }
 
-// Records in an attribute of the structure's root that an assembly has modified a component: "1" if
-// only direct components of the root are modified, "2" if only deeper ones are, "3" for both.
+// Records that an assembly has modified the component with this node. This is an attribute of the
+// root node: "1" if only direct components of the root are modified, "2" if only deeper ones are,
+// "3" for both.
 void markChangedComponent(const dtarnFile* job, const dvfAssembly* node) {
   const dvfFile* outer = dvconFileCacheGet();
   dvfAssembly* root = outer ? outer->rootDefinition : job->file->rootDefinition;
@@ -111,8 +112,8 @@ void markChangedComponent(const dtarnFile* job, const dvfAssembly* node) {
   }
 }
 
-// Sets the attributes that tell which models an assembly has modified. `node` is the model's node
-// in the assembly, above the level nodes that the recipe adds.
+// Sets the attributes that tell whether an assembly has modified the current model, for example
+// with a cut. `node` is the model's node in the assembly.
 void markAssemblyFeatures(const dtarnFile* job, const dvfAssembly* node) {
   const dtarnModel* model = job->model;
   if (isTopLevel()) {
@@ -205,7 +206,8 @@ int dtarnModelConvert(dtarnFile* job) {
   if (model->model) dtarnModelGetDetailOptions(job);
   if (!model->fabUnit) setIdentity(job);
   const dtarnNodeScope scope(model);
-  // The recipe may ask for additional levels above each model.
+  // The recipe can sort components by attributes such as the material. Then further nodes are
+  // inserted between the component's node in the assembly and the node of its model.
   model->node = dvfAssemblyCreateLevelPath(job->file, scope.node());
   dpgAttrListCopy(&model->node->attributes, &job->file->attributeLists[0]);
   markAssemblyFeatures(job, scope.node());

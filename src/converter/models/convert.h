@@ -12,7 +12,7 @@
 
 struct dtarnFile;
 
-// Converts the job's current model into its structure node. The assembly walk calls this function
+// Converts the job's current model into its structure node. For an assembly, the function is called
 // again for each component. Returns 1 on success, also for a model that is left out on purpose, and
 // 0 on failure.
 int dtarnModelConvert(dtarnFile* job);

@@ -28,8 +28,8 @@ namespace {
 
 bool isDirection(const ZemPoint3d& v) { return dtarnIsFinite(v) && length(v) > 0; }
 
-// Limits a circle or ellipse to the angles from `first` to `last`, and reverses it if `first` is
-// greater.
+// Limits a circle or ellipse to the angles from `first` to `last`, in radians, and returns it. If
+// `first` is greater, the curve is reversed.
 dglCurve* trimmed(dglCurve* curve, double first, double last) {
   const double range[2] = {std::min(first, last), std::max(first, last)};
   dglCurveCalculateInfo(curve, range);
@@ -119,7 +119,8 @@ dglCurve* convert(const ZemCurvedata* data, int type) {
   }
 }
 
-// Converts a member of a composite curve, unless it has been converted as an independent curve.
+// Converts one of the curves that make up a composite curve, unless it has been converted already
+// as an independent curve.
 void convertMember(dtarnFile* job, ZemCurve member) {
   int id = 0;
   if (ZemCurveIdGet(member, &id) != 0) {
@@ -137,7 +138,8 @@ int dtarnFileConvertCompSubCurve(ZemCurve member, int, void* data) {
   return dtarnVisitAnswer([=] { convertMember(static_cast<dtarnFile*>(data), member); });
 }
 
-// Makes the datum's own colour, or the model's appearance for other curves, the current appearance.
+// Selects the colour in which the curve will be drawn: its own colour for a datum curve, which is
+// only an aid for construction, and the model's colour for any other curve.
 void setLook(dtarnFile* job, ZemCurve curve) {
   dappAppearance*& current = job->file->context.appearance;
   if (job->file->context.bodyKind != DVF_BODY_DATUM) {

@@ -14,12 +14,14 @@ struct dtarnFile;
 // B-spline.
 dglCurve* dtarnFileConvertZokCurve(dtarnFile* job, const ZemCurvedata* data);
 
-// Creates a kernel curve from a curve in the host's session. If its exact form can't be converted,
-// the host's B-spline approximation is used. Returns null if that fails, too.
+// Converts a curve that the host has in memory. If its exact form can't be converted, the host's
+// approximation by a B-spline is used. Returns null if that fails, too. `id` and `type` are only
+// for messages.
 dglCurve* dtarnFileConvertCurveForm(dtarnFile* job, ZemCurve curve, int32_t id, int type);
 
-// Adds a converted curve to the current node. Applies the model's placement and uses the current
-// appearance.
+// Adds a converted curve to the output node of the current model, in the current colour. `id` is
+// the host's number of the curve. If the model is placed in another one, the curve is moved
+// accordingly.
 void dtarnFileAddCurve(dtarnFile* job, dglCurve* curve, int32_t id);
 
 enum dtarnCurveResult : int {
@@ -28,6 +30,7 @@ enum dtarnCurveResult : int {
   DTARN_CURVE_COMPOSITE = 3,  // the curve's members were converted instead
 };
 
-// Converts an independent curve and adds it to the current node, with the model's appearance or,
-// for a datum, the datum's colour.
+// Converts a curve that doesn't belong to a face, and adds it to the current structure node. A
+// datum curve, which is only an aid for construction, gets its own colour, any other curve that of
+// the model. Returns whether the curve was converted, was replaced by its members, or has failed.
 dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t id);

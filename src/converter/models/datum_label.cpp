@@ -15,7 +15,8 @@ namespace {
 constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
                                  DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
 
-// Returns the datum's name. A datum whose id is that of its feature has the feature's name.
+// Returns the name of a datum, such as a plane or an axis. If its id is that of its feature, this
+// is the name of the feature.
 std::string nameOf(const dtarnModel* model, const ZemModelitem* datum) {
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (datum->id != model->runningFeatureId && ZemModelitemNameGet(datum, wide) == 0) {
@@ -82,8 +83,8 @@ void dtarnFileAddDatumLabel(dtarnFile* job, const std::string& text, uint32_t ma
   std::copy(point, point + 3, label->point);
   label->kind &= ~DVF_MARKUP_TYPE;
   label->kind |= markupType | DVF_MARKUP_HAS_POINT;
-  // Labels of planes keep the default anchor; all others are anchored at the middle of their left
-  // side.
+  // The position of a label is the middle of its left side. This isn't set for the labels of
+  // planes, for which the output format has a default.
   if (markupType != DVF_MARKUP_PLANE_LABEL) {
     constexpr uint32_t kMiddleOfLeftSide = 2;
     label->kind &= ~DVF_MARKUP_ANCHOR;

@@ -10,8 +10,9 @@
 
 struct dtarnFile;
 
-// Geometric tolerances on datums that have no datum tag. Tolerances are converted before datums and
-// store their texts here.
+// A datum, such as a plane or an axis, can have a datum tag, an annotation with its letter. These
+// are the texts of the geometric tolerances on datums without a tag. The labels of these datums
+// show them. Tolerances are converted before datums and store their texts here.
 struct dtarnDatumGtols {
   struct Entry {
     std::string text;
@@ -21,12 +22,15 @@ struct dtarnDatumGtols {
   std::vector<Entry> list;
 };  // stored in job->model->record<dtarnDatumGtols>()
 
-// Returns the text of a datum's label. The text is empty if the datum has a tag, or if a dimension
-// shows the text instead.
+// Returns the text of the label that a datum, such as a plane or an axis, gets in the output. The
+// text is empty if the author has given the datum an annotation with its letter (a datum tag), or
+// if a dimension shows the text instead.
 std::string dtarnFileGetDatumLabel(dtarnFile* job, const ZemModelitem* datum);
 
-// Adds a label to the current node, unless `text` is empty. `markupType` is a type such as
-// DVF_MARKUP_PLANE_LABEL; `point` is a position in the converted model. The label's id begins with
-// `letters`, the id of the datum with the first of these letters.
+// Adds the label of a datum to the output node of the current model. Does nothing if `text` is
+// empty. `markupType` is the kind of label, such as DVF_MARKUP_PLANE_LABEL, and `point` its
+// position in the converted model.
+// `letters` and `id`, the number of the datum, give the ids in the output. For "AL" and 7, the
+// label is "AL7" and its datum "A7".
 void dtarnFileAddDatumLabel(dtarnFile* job, const std::string& text, uint32_t markupType,
                             const double point[3], const char* letters, int32_t id);

@@ -54,8 +54,8 @@ bool isInactive(const Kind& kind, const ZemModelitem* item) {
   return inactive == 1;
 }
 
-// Returns whether the datum's feature is shown, according to the layers of the feature and of the
-// groups and patterns that the feature belongs to.
+// Returns whether the layers show the feature to which the datum belongs. Layers of groups and
+// patterns that contain the feature count, too.
 bool isFeatureShown(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   const dtarnModel* model = job->model;
   ZemFeature feature = {};
@@ -70,8 +70,9 @@ bool isFeatureShown(dtarnFile* job, const Kind& kind, const ZemModelitem* item) 
   return dtarnFileLayerAttrAddItem(job, nullptr, model->runningFeatureId, ZEM_ITEM_FEATURE);
 }
 
-// Puts a datum on the layer of supplemental items. Viewers of the current formats hide this layer
-// until the user asks for it.
+// Puts a datum, such as a plane or an axis, on the layer "ksSUPPLEMENTAL ITEMS", which contains
+// what isn't a part of the product itself. Viewers of the current formats hide this layer until the
+// user asks for it.
 void addToSupplementalItems(dtarnFile* job, const ZemModelitem* item) {
   if (!dtarnFileIsKStelOutput(job->file)) return;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER,
@@ -79,8 +80,8 @@ void addToSupplementalItems(dtarnFile* job, const ZemModelitem* item) {
   dtarnFileAddLayer(job, "ksSUPPLEMENTAL ITEMS", DTARN_MARK_SUPPLEMENTAL_ITEMS);
 }
 
-// Returns whether a datum is to be converted. Also stores its layers in the current "Layer"
-// attribute.
+// Returns whether a datum, such as a plane or an axis, is to be converted. Also puts what is
+// converted next on the layers of this datum.
 bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   bool shown = isFeatureShown(job, kind, item);
   if (job->model->currentFeatureType != ZEM_FEAT_COSMETIC) addToSupplementalItems(job, item);
@@ -91,7 +92,8 @@ bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   return false;
 }
 
-// Sets the ids of a datum's record, and makes the colour of datums the current appearance.
+// Gives `record`, a datum in the output, its own id and the id of its feature. The datum's id
+// consists of `letter` and `id`. Also selects the colour of datums for what is created next.
 template <class Record>
 void identify(dtarnFile* job, Record* record, const char* letter, int32_t id) {
   const dtarnModel* model = job->model;
@@ -264,7 +266,8 @@ bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featu
   };
   for (const auto& visit : visits) {
     if (!(job->file->outputFlags & visit.output)) continue;
-    // Only the surfaces of datum planes are datums.
+    // Only the surface of a datum plane is a datum. A feature of another type may also have
+    // surfaces, but these belong to its geometry.
     if (visit.itemType == ZEM_ITEM_SURFACE && featureType != ZEM_FEAT_DATUM_PLANE) continue;
     job->model->currentFeatureType = featureType;
     const int status =

@@ -6,6 +6,7 @@
 
 struct dtarnFile;
 
-// Converts those datums of a feature that the recipe asks for. The feature must be the running one
-// (dtarnFileSetLayerAttribute). Returns false after it has reported an error.
+// Converts the datums of a feature, such as planes and axes, if the recipe asks for them. The
+// caller must first pass the feature to dtarnFileSetLayerAttribute, so that the datums get its id
+// and layers. Returns false after it has reported an error.
 bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featureType);

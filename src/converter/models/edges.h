@@ -18,15 +18,17 @@ struct dtarnInheritance;
 
 class dtarnEdges {
  public:
-  // Prepares the table for a model. Clears it if the curves in it belong to another model, or to
-  // another placement of the same model.
+  // Must be called before the edges of a host model are looked up. If a feature has inserted this
+  // model into the converted one, `variant` tells which feature; otherwise it is null. Clears the
+  // table if it contains curves of another model, or of the same model inserted by another feature.
   void start(ZemMdl model, const dtarnInheritance* variant) {
     if (model != model_ || variant != variant_) clear();
     model_ = model;
     variant_ = variant;
   }
 
-  // Returns null if the edge hasn't been converted.
+  // Returns the converted curve of the edge with this id, or null if the edge hasn't been
+  // converted.
   dglMSCurve* find(int32_t id) const {
     const auto found = curves_.find(id);
     return found == curves_.end() ? nullptr : found->second.get();

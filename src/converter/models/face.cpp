@@ -21,8 +21,9 @@
 
 namespace {
 
-// Returns whether the feature of the current quilt is shown. Besides the layers' item lists, asks
-// the host for the item's own status, because the lists don't contain everything that is hidden.
+// Returns whether the feature that owns the current quilt (a set of faces without a solid) is
+// shown. Also asks the host for the feature's own status, because the lists of items on hidden
+// layers don't contain everything that is hidden.
 bool isQuiltFeatureShown(dtarnFile* job) {
   const ZemModelitem* feature = job->model->quiltFeature;
   if (!dtarnFileLayerAttrAddItem(job, feature, feature->id, ZEM_ITEM_FEATURE)) return false;
@@ -38,8 +39,9 @@ bool isQuiltFeatureShown(dtarnFile* job) {
   return false;
 }
 
-// Returns whether the current face is shown, according to the layers of the whole solid, or of the
-// quilt and its feature. Also stores these layers in the current "Layer" attribute.
+// Returns whether the layers of the current face show it. Also puts what is converted next on these
+// layers. A face of a solid has the layers of the whole solid. A face of a quilt (a set of faces
+// without a solid) has those of the quilt and of its feature.
 bool isShown(dtarnFile* job) {
   const dtarnModel* model = job->model;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
@@ -77,8 +79,9 @@ bool convertSurface(dtarnFile* job, ZemSurface surface) {
   return dtarnFileConvertFace(job, surface, item.id) == 0;
 }
 
-// Returns the appearance of a face. The colour that the assembly gives the component is used only
-// if the component's geometry isn't shared with other occurrences.
+// Returns colour and texture of a face. A colour that the assembly gives to the whole component
+// takes precedence over the face's own. But it isn't used if other occurrences of the component
+// share the geometry, because they would show it, too.
 dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
   const dtarnModel* model = job->model;
   for (const dtarnLookBelow& below : model->looksBelow) {
@@ -97,7 +100,8 @@ dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
 
 // ---- The exact form
 
-// Creates the exact face with its loops. Returns null if the surface or a loop can't be converted.
+// Creates the exact face: its surface and its boundaries. Returns null if one of them can't be
+// converted.
 dglFace* createExactFace(dtarnFile* job, ZemSurface surface, int32_t faceId,
                          const ZemGeomitemdata* data) {
   const dtarnModel* model = job->model;
@@ -113,7 +117,8 @@ dglFace* createExactFace(dtarnFile* job, ZemSurface surface, int32_t faceId,
   return nullptr;
 }
 
-// Returns whether the host didn't say of some contour if it is an outer or an inner one.
+// Returns whether the face has a boundary of which the host didn't say if it is an outer or an
+// inner one.
 bool hasOddLoop(const dglFace* face) {
   const dglLoop* loop = face->loops;
   while (loop && loop->type != DGL_LOOP_UNKNOWN) loop = loop->next;
@@ -133,8 +138,8 @@ Wanted wantedOf(const dtarnFile* job) {
           (outputs & DVF_OUTPUT_WIREFRAME) != 0};
 }
 
-// Returns the exact face, or null if it isn't wanted or can't be converted. Also adds the edges
-// that are shown as lines.
+// Returns the face with its exact surface, or null if the recipe doesn't ask for exact faces or the
+// conversion fails. Also adds the face's edges as lines if the recipe asks for them.
 dglFace* convertExactForm(dtarnFile* job, ZemSurface surface, int32_t faceId) {
   const Wanted wanted = wantedOf(job);
   if (!wanted.exact && !wanted.edges) return nullptr;

@@ -32,8 +32,8 @@ namespace {
 
 const char* modelName(const dtarnFile* job) { return job->model->fileName.c_str(); }
 
-// Gets the triangles of a face from the host. Returns false after a warning if the host fails, and
-// without one if the mesh is unusable.
+// Gets the triangles of a face from the host. Returns false if the host fails, with a warning, or
+// if the triangles can't be used, without one.
 bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
                 const dtarnItemAppearance* textured, dtarnMesh* mesh) {
   dtarnTessellationInput input;
@@ -57,8 +57,8 @@ bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
   return complete;
 }
 
-// Returns whether the host's triangles are needed for a face. The geometry kernel can tessellate
-// exact faces itself, but only the host knows the texture coordinates.
+// Returns whether the triangles of a face must come from the host. The geometry kernel can compute
+// them for exact faces, but only the host knows the texture coordinates.
 bool wantsTriangles(const dtarnFile* job, const dglFace* face,
                     const dtarnItemAppearance* textured) {
   return (job->file->outputFlags & DVF_OUTPUT_TESSELLATION) &&
@@ -66,7 +66,8 @@ bool wantsTriangles(const dtarnFile* job, const dglFace* face,
          (job->useTarnTess != 0 || !face || textured);
 }
 
-// Adds the label of a datum plane, at the corner with the smallest u and the greatest v.
+// Adds the label of a datum plane. It stands at the corner of the plane where u is smallest and v
+// is greatest.
 void addPlaneLabel(dtarnFile* job, const dglFace* face, int32_t faceId) {
   double rangeU[2], rangeV[2], point[3];
   dglSurfaceGetRange(face->surface, rangeU, rangeV);
@@ -135,8 +136,9 @@ bool divideByHost(void* data, dglFace* face) {
   return true;
 }
 
-// Returns whether faces without an exact form need ids. Assemblies and combined states refer to the
-// faces that they colour by id.
+// Returns whether faces without an exact surface need ids. They do if assemblies or the author's
+// saved views (combined states) can give single faces a colour, because these refer to the faces by
+// id.
 bool facesNeedIds(const dtarnFile* job) {
   const uint32_t flags = job->file->outputFlags;
   return dtarnState.facesArePainted || (flags & DVF_OUTPUT_SINGLE_SHAPE) ||

@@ -16,7 +16,8 @@
 
 namespace {
 
-// Reads an array from the host. Frees the contents that an earlier attempt left.
+// Reads an array from the host with its function `get`. If `array` has contents from an earlier
+// attempt, they are freed. Returns false if the host fails.
 template <class T>
 bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
               dtarnHostArray<T>* array) {
@@ -25,7 +26,7 @@ bool getArray(int (*get)(ZemTessellation, T**), ZemTessellation tessellation,
   return get(tessellation, &array->data) == 0 && array->measure();
 }
 
-// The textured meshes of a model, with one entry for each face.
+// The host's triangles for all textured faces of a model. The arrays have one entry for each face.
 struct TexturedFaces {
   ZemMdl model = nullptr;                    // the model that was read last
   std::unordered_map<int32_t, int> indices;  // by face id; empty if the host fails
@@ -72,8 +73,9 @@ struct TexturedFaces {
 
 using TexturedModel = std::unique_ptr<TexturedFaces>;  // attached to the model with record()
 
-// Finds out in which order a textured mesh lists the corners of its triangles, which may be either
-// one. The direction of the first three vertices is compared with the normal of the first.
+// The host lists the corners of triangles either clockwise or counter-clockwise. Finds out which it
+// is for this mesh: compares the direction of the first three vertices with the normal at the first
+// one.
 dtarnWinding findWinding(const dtarnMesh& mesh) {
   constexpr double kRounding = 1e-6;
   if (mesh.vertices.count < 3) return DTARN_WINDING_KEEP;
@@ -102,12 +104,14 @@ bool dtarnMesh::read(ZemTessellation tessellation, bool withParameters) {
 }
 
 void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement) {
-  // The host's number for each value of `ZemTexturePlacement::projection`.
+  // The host's number for each way of projecting a texture. The index is
+  // `ZemTexturePlacement::projection`.
   constexpr int kProjections[] = {4, 1, 3, 2, 0};
   constexpr int kOther = 4;
   const bool isKnown = placement.projection >= 0 && placement.projection <= 4;
   const double* p = placement.values;
-  // Three rows for the axes, then the origin.
+  // `p` contains the x, y and z axis, one after the other, and then the origin. The host expects
+  // the x components of the three axes first, then their y and z components, and then the origin.
   const double values[12] = {p[0], p[3], p[6], p[1], p[4],  p[7],
                              p[2], p[5], p[8], p[9], p[10], p[11]};
   ZemSurfacetessellationinputUvprojectionSet(
@@ -145,8 +149,8 @@ std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
                                                     const dtarnMesh& mesh) {
   std::vector<std::array<float, 2>> places;
   if (mesh.parameters.count < mesh.vertices.count) return places;
-  // The appearance of a face is stored with the type of a part, but the texture matrix is found
-  // under the type of a surface.
+  // The appearance of a face has the item type of a part, but the host finds the texture matrix
+  // only under the type of a surface.
   const int type = appearance.type == ZEM_ITEM_PART ? ZEM_ITEM_SURFACE : appearance.type;
   ZemPoint3d a[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   if (ZemSurfpropsGetTextureMatrix(job->model->model, type, appearance.id, 0, a) != 0) {

@@ -1,4 +1,4 @@
-// Inside the conversion of faces: meshes that come from the host, and their texture coordinates.
+// Internal to this folder: meshes of faces that come from the host, and their texture coordinates.
 #pragma once
 
 #include <array>
@@ -19,30 +19,33 @@ struct dtarnMesh {
   dtarnHostArray<ZemTriangle> triangles;
   dtarnWinding winding = DTARN_WINDING_REVERSE;
 
-  // Reads the arrays of a mesh. Returns false if the host fails. The mesh of a face without area
-  // may be empty.
+  // Reads the vertices, normals and triangles of a mesh from the host. If `withParameters` is true,
+  // also reads the surface parameters (u, v) of the vertices. Returns false if the host fails. The
+  // mesh of a face without area may be empty.
   bool read(ZemTessellation tessellation, bool withParameters);
 
   bool isEmpty() const { return vertices.count == 0 || triangles.count == 0; }
 };
 
-// Adds a mesh to `face` in the current node's shape. `texture` holds texture coordinates and may be
-// empty. `what` ("Face", "Cable" or "Pipeline") and `id` name the item in the message about
-// triangles that had to be left out.
+// Adds a mesh to `face`, which belongs to the current structure node. `texture` holds texture
+// coordinates and may be empty. If triangles must be left out, `what` ("Face", "Cable" or
+// "Pipeline") and `id` name the item in the message.
 void dtarnFileAddMesh(dtarnFile* job, dglFace* face, const char* what, int32_t id, dtarnMesh* mesh,
                       const std::vector<std::array<float, 2>>& texture = {});
 
-// Tells the host how the texture is projected, so that the mesh's surface parameters fit it.
+// Tells the host how a texture is projected onto a face. The surface parameters of the mesh that
+// the host then computes are the coordinates in the texture.
 void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement);
 
 // Gets the triangles with which the host draws a textured face. Returns false if the recipe doesn't
 // want them, and after a warning if the host has none.
 bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh);
 // Frees the textured meshes of the current model. The host supplies them for a whole model at once,
-// so they are kept until its faces and quilts have been converted.
+// so they are kept until all faces of the model have been converted.
 void dtarnForgetTexturedMeshes(dtarnFile* job);
 
-// Returns the texture coordinates of the mesh's vertices. The result is empty if there are none.
+// Returns the texture coordinates of the mesh's vertices, for the texture of `appearance`. The
+// result is empty if the host gave no surface parameters for the vertices.
 std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
                                                     const dtarnItemAppearance& appearance,
                                                     const dtarnMesh& mesh);

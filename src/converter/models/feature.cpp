@@ -46,8 +46,9 @@ std::string featureName(const ZemModelitem* feature) {
   return name;
 }
 
-// Returns whether a user has explicitly shown this item, which overrides its layers. Only viewers
-// of the current formats support this.
+// Returns whether a user of the host has explicitly shown this item. Then it is visible even on a
+// hidden layer. Only viewers of the current formats support this, so the result is false for older
+// ones.
 bool isShownByHost(dtarnFile* job, const ZemModelitem* item) {
   if (!item || !dtarnFileIsKStelOutput(job->file)) return false;
   int shown = 0;
@@ -66,8 +67,8 @@ bool isShownByHost(dtarnFile* job, const ZemModelitem* item) {
   return true;
 }
 
-// Returns whether the item is a datum curve in a pattern whose leader is hidden. The whole pattern
-// is hidden then.
+// Returns whether the item is a datum curve (an aid for construction) in a pattern (a repeated
+// feature) whose first feature is hidden. The whole pattern is hidden then.
 bool isCurveOfHiddenPattern(const dtarnModel* model, const ZemModelitem* item) {
   if (model->currentFeatureType != ZEM_FEAT_CURVE) return false;
   ZemFeature feature = {}, leader = {};
@@ -153,7 +154,8 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
     return true;
   }
 
-  // The host expects the type under which the layers list the item.
+  // Asks the host whether the item is hidden. The question must contain the type under which the
+  // layers list the item, which can differ from the item's own type.
   ZemModelitem asked = *item;
   asked.type = type;
   int hidden = 0;

@@ -1,6 +1,5 @@
-// Keeps track of the feature and the layers to which the geometry belongs that is being converted.
-// They are stored as current attributes of the structure file, which every new face, curve or datum
-// copies.
+// Keeps track of the feature and the layers to which the current geometry belongs. They are current
+// attributes of the structure file, and every new face, curve or datum copies them.
 #pragma once
 
 #include <cstdint>
@@ -9,38 +8,41 @@
 
 struct dtarnFile;
 
-// Makes `feature` the running feature, to which all geometry belongs that is converted next. Null
-// means no feature. With `naming`, the feature's name is read even if the recipe doesn't ask for
-// names.
+// Selects the feature to which all geometry belongs that is converted next. Null means no feature.
+// If `naming` is true, the feature's name is read even if the recipe doesn't ask for names.
 void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming);
 
-// Clears the running feature and the current layers, so geometry that is converted next belongs to
-// none.
+// Makes geometry that is converted from now on belong to no feature and to no layer.
 void dtarnFileLeaveFeature(dtarnFile* job);
 
-// Returns whether the layers show an item, and adds the names of its layers to the current "Layer"
-// attribute. `id` and `type` are those under which the layers list the item. `item` may be null;
-// then the host isn't asked whether the item itself is hidden.
+// Returns false if an item is hidden by its layers. Also puts everything that is converted next on
+// these layers, by adding their names to the "Layer" attribute. The layers list the item under `id`
+// and `type`. If `item` isn't null, the host is also asked whether the item itself is hidden.
 bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t id, int32_t type);
 
-// Returns whether a feature is shown. It is hidden if a layer hides the feature, its group, the
-// leader of its pattern, and so on upwards. Replaces the current "Layer" attribute. Always returns
-// true while solid geometry is converted, for a model without layers, and if `byLayer` is false.
+// Returns whether a feature is shown. It is hidden if a layer hides the feature itself, the group
+// that contains it, or the first feature of its pattern (a repeated feature). The same is then
+// examined for that group or first feature. Also puts everything that is converted next on the
+// layers of these features, and on no others.
+// Always returns true for a model without layers, and if `byLayer` is false. Also returns true
+// while solid geometry is converted, because layers show or hide a solid only as a whole.
 bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, bool byLayer = true);
 
-// Returns whether an item is to be converted, given whether the model's layers show it. Hidden
-// items are converted, too, unless the recipe says otherwise, because viewers can hide them. If an
-// output format can't hide layers, a warning says so, once in a job.
+// Returns whether an item is to be converted. `isShown` tells whether the model's layers show it.
+// Hidden items are normally converted, too, because viewers can hide them; the recipe can change
+// that. If an output format has no layers, a warning says that it will show hidden items. The
+// warning appears once in a job.
 bool dtarnFileTakesItem(dtarnFile* job, bool isShown);
 
 // Returns whether a file of the job will show items on hidden layers because its format has no
 // layers.
 bool dtarnFileShowsHiddenLayers(const dtarnFile* job);
 
-// Finds the feature to which `feature` is subordinate: the head of its group, or else the leader of
-// its pattern. Returns false if there is neither.
+// Finds the feature on which the visibility of another one depends: the head of its group, or else
+// the first feature of its pattern (a repeated feature). Returns false if there is neither.
 bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader);
 
 // Adds a layer to the current "Layer" attribute, so items that are converted next lie on it. `mark`
-// (DTARN_MARK_...) makes the structure file list this layer.
+// is 0 for a layer of the host. A layer that the converter itself has invented has a bit,
+// DTARN_MARK_..., which tells the structure file to list this layer.
 void dtarnFileAddLayer(dtarnFile* job, const char* name, uint32_t mark);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Names of feature types with consecutive codes, starting with `first`.
+// Names of feature types whose codes follow one another. `first` is the code of the first name.
 struct Run {
   int32_t first;
   std::span<const char* const> names;

@@ -35,8 +35,8 @@ bool isActive(const ZemFeature* feature) {
   return false;
 }
 
-// Returns whether a feature is visible. Geometry that a shrinkwrap has copied counts as visible,
-// although the host reports its feature as invisible.
+// Returns whether a feature is visible. The host reports a feature as invisible if its geometry was
+// copied by a shrinkwrap (a simplified copy of a model), but it counts as visible here.
 bool isVisible(const ZemFeature* feature) {
   int visible = 1, isCopied = 0;
   if (ZemFeatureVisibilityGet(feature, &visible) != 0 ||
@@ -52,8 +52,8 @@ bool isVisible(const ZemFeature* feature) {
 
 // ---- Cosmetic features
 
-// Converts a curve of a sketch or groove. It becomes part of the solid, in the colour of cosmetic
-// features.
+// Converts a curve of a cosmetic feature, such as a sketch or a groove. The curve becomes part of
+// the solid, in the colour of cosmetic features.
 void convertCosmeticCurve(dtarnFile* job, ZemCurve curve) {
   const dtarnModel* model = job->model;
   ZemModelitem item = {};
@@ -121,7 +121,8 @@ ZemMdl solidOf(const ZemFeature* weld) {
   return isSolid ? model : nullptr;
 }
 
-// Converts the faces of a weld's solid into faces of the current model.
+// Converts the faces of a weld's solid into faces of the current model. Does nothing for a weld
+// without a solid. Returns false after it has reported that the host has failed.
 bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   const ZemMdl solid = solidOf(weld);
   if (!solid) return true;

@@ -14,7 +14,8 @@ inline bool dtarnIsFinite(std::span<const double> values) {
 // Returns whether a value is finite and also fits into a `float`.
 inline bool dtarnFitsFloat(double value) { return std::fabs(value) <= double{FLT_MAX}; }
 
-// Returns whether all numbers are finite. The arguments may be single numbers, points and vectors.
+// Returns whether all numbers in the arguments are finite. An argument can be a single number, a
+// point or a vector.
 template <class... Values>
 bool dtarnAreFinite(const Values&... values) {
   return (dtarnIsFinite(values) && ...);

@@ -19,13 +19,14 @@ namespace {
 
 constexpr size_t kMaxDepth = 10;
 
-// All inherited models of a model. The list grows while it is processed, because inherited models
-// may contain inheritance features themselves.
+// All models that features insert into a model (inheritance features). The list grows while it is
+// processed, because the inserted models may contain such features themselves.
 struct Inheritances {
   std::deque<dtarnInheritance> list;  // a deque, so pointers to the elements remain valid
 };
 
-// Returns the chain of enclosing inheritances, the outermost first and `inheritance` last.
+// A feature can insert a model into another one, which may itself be inserted into a third. Returns
+// all these insertions, the outermost first and `inheritance` itself last.
 std::vector<const dtarnInheritance*> chainOf(const dtarnInheritance* inheritance) {
   std::vector<const dtarnInheritance*> chain;
   for (; inheritance; inheritance = inheritance->enclosing) chain.push_back(inheritance);
@@ -33,8 +34,9 @@ std::vector<const dtarnInheritance*> chainOf(const dtarnInheritance* inheritance
   return chain;
 }
 
-// Reads the transform from the inherited model into the converted one. If the host fails, the
-// transform of the enclosing inheritance is used.
+// A feature has inserted the inherited model into another one. Reads the transform that places it
+// in the converted model. If the host fails, the inherited model gets the same transform as the
+// model into which it was inserted.
 void readTransform(const dtarnModel* model, dtarnInheritance* inheritance) {
   std::vector<int> ids;
   for (const dtarnInheritance* at : chainOf(inheritance)) ids.push_back(at->feature.id);
@@ -47,8 +49,10 @@ void readTransform(const dtarnModel* model, dtarnInheritance* inheritance) {
   std::copy(around, around + 16, inheritance->transform);
 }
 
-// Makes the ids of the enclosing inheritance features the prefix of all item ids, and finds the
-// feature tree entry below which the inherited features are added.
+// Sets the prefix for the ids of all items in the inherited model, such as "F12_F34_". It names the
+// features by which models were inserted into one another, the outermost first. Also finds the last
+// of these features in the feature tree, because the features of the inherited model are added
+// below it.
 void setPrefix(dtarnModel* model, const dtarnInheritance* inheritance) {
   model->itemIdPos = 0;
   for (const dtarnInheritance* at : chainOf(inheritance)) {
@@ -62,8 +66,9 @@ void setPrefix(dtarnModel* model, const dtarnInheritance* inheritance) {
   }
 }
 
-// Lets the inherited model take the place of the converted one, and restores the converted model
-// when the scope ends.
+// While an object of this class exists, an inherited model (one that a feature inserts into the
+// current model) is the one that is converted. The destructor makes the model around it the
+// converted one again.
 class VariantScope {
  public:
   VariantScope(dtarnModel* model, dtarnInheritance* inheritance)

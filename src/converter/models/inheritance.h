@@ -8,13 +8,15 @@
 struct dtarnFile;
 
 struct dtarnInheritance {
-  // Inheritance of the model that contains `feature`; null at the top.
+  // `feature` inserts `model` into another model. If that one was itself inserted into a third
+  // model, `enclosing` describes how. It is null if `feature` belongs to the model that is being
+  // converted.
   const dtarnInheritance* enclosing;
   ZemFeature feature;    // feature of the enclosing model
   ZemMdl model;          // the inherited model
   double transform[16];  // from the inherited model into the converted one
 };
 
-// Remembers the model that an inheritance feature inserts into the current one, so that the pass
-// dtarnModelConvertInherited converts it.
+// An inheritance feature inserts another model into the current one. Remembers this model, so that
+// dtarnModelConvertInherited can convert it later.
 void dtarnFileRememberInheritance(dtarnFile* job, const ZemFeature* feature);

@@ -27,13 +27,14 @@ constexpr uint32_t kBuckets = 1543;
 
 // ---- What is on a layer
 
-// Collects the items of a layer in `items`. If a group, a composite curve or a shrinkwrap is on the
-// layer, its members are added, too.
+// Adds the items on a layer to the table `items`. If the layer contains a group, a composite curve
+// or a shrinkwrap (a simplified copy of a model), the members of these are added, too.
 struct LayerContent {
   dtarnModel* model;
   dpgHash* items;
 
-  // Adds an item's key unless the table already has it.
+  // Adds an item to the table of the items on this layer, unless it is there already. `key`
+  // combines the type and the id of the item (see dtarnLayerKey).
   void add(uint64_t key) const {
     const void* entry = dpgHashIntKey(key);
     if (!dpgHashFindEntry(items, entry)) dpgHashAdd(items, entry, items);
@@ -54,7 +55,9 @@ bool holdsComponent(const dtarnLayer& layer, int32_t featureId) {
 
 void dtarnAddGroupedLayerItem(const LayerContent& content, const ZemFeature& group,
                               std::set<int32_t>* known) {
-  // Prevents endless recursion if a group contains itself.
+  // Groups of features can contain other groups. `known` contains those that have been examined
+  // already. Such a group is left out, because a group that contains itself would lead to an
+  // endless recursion.
   if (!known->insert(group.id).second) return;
   dtarnHostArray<ZemFeature> members;
   if (ZemGroupFeaturesCollect(&group, &members.data) != 0 || !members.measure()) {
@@ -131,8 +134,8 @@ void addCurveMembers(const LayerContent& content, int32_t id) {
 }
 
 void addItem(const LayerContent& content, const ZemLayerItem& item, bool isShown) {
-  // Ids inside a component are independent of the model's own ids, so the item can't go into this
-  // table.
+  // The item lies inside a component. Ids are unique only within one model, so it can't go into
+  // this model's table.
   if (item.hasPath && item.path.count > 0) {
     if (isShown || item.type != ZEM_ITEM_COMPONENT_PATH) return;
     std::vector<int32_t> path(item.path.ids, item.path.ids + item.path.count);
@@ -221,8 +224,8 @@ double getNumber(const dtarnModel* model, const char16_t* option, double default
   return getOption(model, option, &value) ? atof(value.c_str()) : defaultValue;
 }
 
-// Returns the index of the first name that begins with `value`, ignoring case, or -1 if there is
-// none. For an empty value the result is 0.
+// Returns the index of the first of the `names` that begins with `value`, or -1 if there is none.
+// Upper and lower case don't matter. For an empty value the result is 0.
 int findName(const std::string& value, std::initializer_list<const char*> names) {
   int index = 0;
   for (const char* name : names) {
@@ -238,8 +241,9 @@ int dtarnModelConvertLayers(dtarnFile* job) {
   dtarnModel* model = job->model;
   if (!model->model || model->unplaced) return 0;
   if (dtarnAttributeFlags(job, DTARN_ATTR_LAYER) == 0 && job->convInvisibleLayer) {
-    // No output file contains the layers. Still, if the format would show hidden items of a part,
-    // the layers are read so that dtarnFileTakesItem can print a warning.
+    // The output won't contain the layers, so they needn't be read. The exception is a part in an
+    // older format, which may show items that the layers hide: dtarnFileTakesItem needs the layers
+    // to print a warning about that.
     if (model->modelType == ZEM_MDL_PART && dtarnFileShowsHiddenLayers(job)) {
       ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job);
     }

@@ -17,8 +17,8 @@
 
 namespace {
 
-// Array of values that the host returns. The values in `rest` include the principal moments and
-// axes.
+// The mass properties as the host returns them: 46 numbers in this order. The converter doesn't
+// need those in `unused` and `rest`, such as the principal moments and axes.
 struct HostMass {
   double volume, area, density, mass;
   double centre[3];
@@ -30,7 +30,7 @@ static_assert(sizeof(HostMass) == 46 * sizeof(double));
 
 constexpr int kAllProperties = 0x8000;
 
-// Stores the name of the part's material and returns it, or "" if there is none.
+// Stores the name of the part's material in `mass` and returns it. Returns "" if the part has none.
 std::u16string setMaterial(const dtarnModel* model, dvfMassProperties* mass) {
   char16_t name[ZEM_NAME_SIZE] = {};
   const int status = ZemPartMaterialNameGet(model->model, name);
@@ -46,8 +46,8 @@ std::u16string setMaterial(const dtarnModel* model, dvfMassProperties* mass) {
   return name;
 }
 
-// Converts a density of the host to the file's units. A length scale changes the volume but not the
-// mass.
+// Converts `ofHost`, a density in the host's units, to the units of the structure file. The file's
+// scale changes lengths and so the volume, but not the mass.
 double densityOf(const dtarnFile* job, double ofHost) {
   const double length = job->file->scale;
   return ofHost * job->model->massScale / (length * length * length);
@@ -65,8 +65,8 @@ void setDensity(const dtarnFile* job, const std::u16string& material, dvfMassPro
              mass->density);
 }
 
-// Converts the inertia tensor, which refers to the origin, into the units and axes of the structure
-// file.
+// The host gives the inertia tensor with respect to the origin of the model's coordinates. Converts
+// it into the units and axes of the structure file.
 void setInertia(const dvfFile* file, const HostMass& host, double kilograms,
                 dvfMassProperties* mass) {
   double* rows = mass->inertia;

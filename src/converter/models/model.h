@@ -1,8 +1,8 @@
 // The record of a host model while it is converted.
 //
-// The record of the job's own model lives as long as the job context (entry/file.h). The assembly
-// walk creates a record for each component and makes it the current model, `job->model`, while that
-// component is converted.
+// The record of the job's own model lives as long as the job context (entry/file.h). For each
+// component, a record is created while the component is converted. It is then the current model,
+// `job->model`.
 //
 // Only data that several source files need is stored in fields. Data that a single pass
 // (passes.inc) needs is defined in its source file and attached with record() (record_owner.h).
@@ -24,7 +24,7 @@ struct dtarnInheritance;
 struct dvfAssembly;
 struct dvfFeature;
 
-// How the assembly walk converts the components of a model.
+// How the components of an assembly are converted.
 enum dtarnConversionMode : int32_t {
   DTARN_MODE_FULL = 0,       // converts every occurrence anew
   DTARN_MODE_COMPONENT = 1,  // converts a model once and places it as often as it is used
@@ -32,13 +32,15 @@ enum dtarnConversionMode : int32_t {
   DTARN_MODE_INLINE = 3,     // like FULL; set inside a substitute or a harness
 };
 
-// Special features that were found in the top assembly (`dtarnModel::featureFlags`).
+// What an assembly contains that needs a special conversion, such as a harness (a bundle of
+// cables). The flags are stored in `dtarnModel::featureFlags`.
 enum dtarnFeatureFlag : uint32_t {
   DTARN_FEATURE_ASSEMBLY = 0x1,
   DTARN_FEATURE_HARNESS = 0x2,
   DTARN_FEATURE_PROCESS = 0x4,
   DTARN_FEATURE_STEP_NOTES = 0x8,  // process steps have notes; they are converted with the steps
-  // A component comes from another CAD system and is written as a branch of the structure.
+  // A component comes from another CAD system and is converted together with its assembly, not as a
+  // part of its own.
   DTARN_FEATURE_FOREIGN = 0x10,
   DTARN_FEATURE_PROCESS_LIBRARY = 0x20,  // shared model that is used in a process assembly
   DTARN_FEATURE_UNKNOWN = 0xFFFFFFFF,    // the features haven't been examined yet
@@ -46,8 +48,8 @@ enum dtarnFeatureFlag : uint32_t {
 
 enum dtarnLayerFlag : uint8_t {
   DTARN_LAYER_SHOWN = 0x1,
-  // The layer has changed the structure file's list of hidden names; dtarnModelForgetLayers
-  // restores the list.
+  // The structure file has a list of hidden layers. This layer has been added to the list or
+  // removed from it while the model was converted. dtarnModelForgetLayers undoes that.
   DTARN_LAYER_SKIP_CHANGED = 0x2,
 };
 
@@ -57,7 +59,7 @@ struct dtarnLayer {
   dpgHash* items;    // owned; keys from dtarnLayerKey
 };
 
-// The appearance that an assembly gives to a component or face further down.
+// An appearance that an assembly gives to a component or a face further down in the product.
 struct dtarnLookBelow {
   std::vector<int32_t> path;  // path to the component; empty for the model itself
   int32_t faceId;             // -1 for the whole component
@@ -66,34 +68,36 @@ struct dtarnLookBelow {
 
 enum : int { DTARN_ITEM_ID_SIZE = 256 };
 
-// An empty text means that the value is missing.
+// A model of the host and what is known of it during its conversion. An empty text means that the
+// value is missing.
 struct dtarnModel : dtarnRecordOwner {
-  // The host's model. `model` is null while the host hasn't loaded it.
+  // The model in the host. Null while the host hasn't loaded it.
   ZemMdl model = nullptr;
   // Type of the model's file. It is guessed from the extension until the host tells.
   int32_t fileType = 0;
   int32_t modelType = 0;     // ZEM_MDL_ASSEMBLY or _PART; 0 until known
   ZemAsmcomppath path = {};  // from the top model to this one
 
-  // Names. For an instance of a family table, `modelName` is "bolt_m6<bolt>", `instanceFileName` is
-  // "bolt_m6.prt" and `fileName` is the file of the generic model.
+  // Names. For a variant from a family table, `modelName` is "bolt_m6<bolt>", `instanceFileName` is
+  // "bolt_m6.prt" and `fileName` is the file of the generic model with the table.
   std::string fileName;  // with extension, and with a version number if the host supplies one
   std::string instanceFileName;
   std::string directory;
   std::string modelName;    // lower case, without extension
   std::string displayName;  // "NAME.EXT"
 
-  // Path within the job's simplified representation.
+  // Ids of the components that lead to the model in the job's simplified representation, which
+  // contains only some components of the assembly.
   int32_t repPath[25] = {};
   int32_t repPathCount = 0;
   std::string repPathName;  // `repPath` as text, such as ":TarnECP:12_7"
 
-  // Component classification.
+  // What kind of component this model is used as.
   bool fabUnit = false;  // a fabrication unit: a component of a process assembly that has no model
   bool bulkItem = false;
   bool unplaced = false;
   bool harness = false;
-  // An assembly has modified the component's model, for example with a cut.
+  // An assembly has modified the model of the component, for example with a cut.
   bool hasAsmFeature = false;
   bool flexible = false;
   bool fileMissing = false;  // the component isn't loaded and its file wasn't found
@@ -103,14 +107,14 @@ struct dtarnModel : dtarnRecordOwner {
   uint32_t featureFlags = 0;  // DTARN_FEATURE_...
   int32_t mode = DTARN_MODE_FULL;
 
-  // Units.
+  // Units in which the host measures the model.
   double unitScale = 0.0254;  // length of the model's unit in metres
   double massScale = 1.0;     // mass of the model's unit in kilograms
   uint8_t lengthUnitCode = 0;
   uint8_t massUnitCode = 0;
   bool metric = false;
 
-  // Detail options of annotations.
+  // How annotations of the model look, from its detail options in the host.
   int32_t arrowStyle = 0;  // 0 closed, 1 open, 2 filled
   double arrowLengthRatio = 0.6;
   double arrowWidthRatio = 0.1998;
@@ -118,21 +122,24 @@ struct dtarnModel : dtarnRecordOwner {
   int32_t symbolFont = 0;  // 0 none, 1 ASME, 2 ISO
   double textHeight = 1.0;
 
-  // The structure node that this model fills.
+  // The node of the structure file into which this model is converted.
   dvfAssembly* node = nullptr;
   // The model's own appearance, if it isn't stored in the node.
   dtarnItemAppearancePtr appearance;
-  // The appearance that the assembly gives this component.
+  // The appearance that the assembly around this component gives it.
   dtarnItemAppearancePtr componentAppearance;
   std::vector<dtarnLayer> layers;
-  // Paths of deeper components that lie on a hidden layer of this assembly or of one above it.
+  // Paths of components below this assembly that are hidden by a layer of this assembly or of one
+  // above it.
   std::vector<std::vector<int32_t>> hiddenBelow;
-  // Appearances that this assembly or one above it gives to deeper items, if the output format
-  // can't store them in the assembly. Those of outer assemblies come first.
+  // Appearances that this assembly or one above it gives to components and faces further down. The
+  // list is only used if the output format can't store these appearances in the assembly.
+  // Appearances from outer assemblies come first and take precedence.
   std::vector<dtarnLookBelow> looksBelow;
 
-  // State of the current part conversion. Item ids are written to `itemIdBuffer` at the position
-  // `itemIdPos`, after the ids of enclosing inheritance features.
+  // Data about the part that is being converted. `itemIdBuffer` holds the id of an item as text. If
+  // features have inserted the model into the converted one (inheritance features), the text begins
+  // with their ids. The item's own id starts at `itemIdPos`.
   double outline[6] = {0, 0, 0, 1, 1, 1};  // min x y z, max x y z
   double placement[16] = {};               // transform of all geometry, used if `placed` is true
   bool placed = false;
@@ -162,11 +169,12 @@ struct dtarnModel : dtarnRecordOwner {
   ~dtarnModel();
 };
 
-// Frees the record and its tables. Does nothing for a null pointer.
+// Frees the model's record with all that it owns. The model in the host remains. Does nothing for a
+// null pointer.
 void dtarnModelFree(dtarnModel* model);
 
-// Return whether the model is an assembly or a part. The type of the loaded model decides; the type
-// of the file is used only if the model isn't loaded.
+// dtarnModelIsAssembly and dtarnModelIsPart return whether the model is an assembly or a part. They
+// use the type of the loaded model or, if it isn't loaded, that of its file.
 bool dtarnModelIsAssembly(const dtarnModel* model);
 bool dtarnModelIsPart(const dtarnModel* model);
 

@@ -1,5 +1,5 @@
-// Within this scope `dtarnModel::node` may be changed, so that geometry goes into another structure
-// node. The original node is restored when the scope ends.
+// Restores the current structure node, `dtarnModel::node`, at the end of a scope. Within the scope
+// it may be changed, so that geometry goes into another node.
 #pragma once
 
 #include "converter/models/model.h"

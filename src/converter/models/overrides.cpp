@@ -1,6 +1,6 @@
-// Converts the appearances that an assembly gives to items below it. Current formats store them in
-// the assembly's node. Other formats can't, so the appearances are passed down to the items
-// (dtarnModel::looksBelow), whose geometry isn't shared with other occurrences then.
+// Converts the appearances that an assembly gives to items further down in the product. Current
+// formats store them in the assembly's node. For other formats they are passed down to the items
+// (dtarnModel::looksBelow). The geometry of these items then isn't shared with other occurrences.
 #include <algorithm>
 #include <string>
 
@@ -20,8 +20,8 @@
 
 namespace {
 
-// Reads which item gets the appearance: a component, or a face of a component. The path is empty
-// for a face of the assembly itself.
+// Reads to which item the assembly gives an appearance: a component, or a face of a component. The
+// path is empty for a face of the assembly itself.
 dtarnLookBelow readTarget(const ZemAppliedItem& applied) {
   dtarnLookBelow target = {{applied.path.ids, applied.path.ids + applied.path.count}, -1, nullptr};
   if (applied.item.id == -1) return target;
@@ -45,8 +45,9 @@ void addOverride(dtarnFile* job, const dtarnLookBelow& target, const ZemAppearan
                                     dpgStringShare(path.c_str()), dpgNullIfEmpty(face));
 }
 
-// Returns whether the recipe inserts levels between an assembly and its components. The nodes of
-// these levels have no ids, so paths can't lead through them.
+// The recipe can sort the components of an assembly by attributes such as the material. Returns
+// whether it does. Then there are further nodes between the assembly and its components, which have
+// no ids, so no path can lead through them.
 bool hasLevels(const dvfFile* file) {
   const uint32_t* flags = file->attributeFlags;
   return std::any_of(flags, flags + file->attributeCount,
@@ -57,7 +58,9 @@ bool isComponentOfIts(const dtarnLookBelow& target) {
   return target.path.size() == 1 && target.faceId == -1;
 }
 
-// Returns whether the structure file can store this appearance in the assembly's node.
+// An assembly can give an appearance to a component or face below it. Returns whether this is
+// stored in the assembly's node. Older formats can't do that. It is also impossible if the path or
+// the face id that must be stored with the appearance doesn't exist in the output.
 bool canOverride(const dvfFile* file, const dtarnLookBelow& target) {
   if (file->outputLevel < DVF_LEVEL_ED_V3A) return false;
   if (isComponentOfIts(target)) return true;
@@ -70,7 +73,9 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   if (target.path.empty()) return;
   if (canOverride(job->file, target)) return addOverride(job, target, props);
   if (isComponentOfIts(target)) return;  // already stored in dtarnModel::componentAppearance
-  // An appearance that an outer assembly gives to this whole assembly takes precedence.
+  // An outer assembly may have given a colour to this whole assembly. That colour takes precedence,
+  // so the colours of single items are ignored. This isn't done if the assembly's converted model
+  // is shared with other occurrences, because these don't have that colour.
   const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
   if (!isShared && model->componentAppearance) return;
   target.look = dtarnPropsItemAppearance(job, props);

@@ -60,13 +60,14 @@ int getUnit(const ZemParameter* parameter, std::string* name) {
   return status;
 }
 
-// Whether missing units have been reported for this model; one message is enough.
+// Whether a warning has been printed that the host can't tell the units of this model's parameters.
+// One message for each model is enough.
 struct MissingUnits {
   bool isReported = false;
 };
 
-// Sets the copyright notice that belongs to the parameter's value. The recipe lists the values and
-// their notices.
+// Sets the copyright notice of the output. It depends on the value of a parameter: the recipe lists
+// possible values and the notice for each of them.
 void chooseCopyright(dtarnFile* job, const std::string& value) {
   const dregNode* recipe = job->file->recipe->adapter;
   for (int i = 0;; i++) {
@@ -94,8 +95,9 @@ void chooseCopyright(dtarnFile* job, const std::string& value) {
   }
 }
 
-// Converts a parameter to its name and value. Returns false after a report if the host can't read
-// the parameter or its type is unknown.
+// Stores the name of a parameter in `name` and its value as text in `value`. If `visit.withUnits`
+// is true, the name is followed by the unit. Returns false after it has reported that the host
+// can't read the parameter or that its type is unknown.
 bool dtarnParameterToString(const ZemParameter* parameter, const dtarnParameterVisitData& visit,
                             std::string* name, std::string* value) {
   *name = dtarnNarrow(parameter->name);
@@ -141,8 +143,9 @@ void addParameter(const ZemParameter* parameter, const dtarnParameterVisitData& 
   }
 }
 
-// Visit action that adds one parameter to the group. The parameter may also select the copyright
-// notice.
+// Adds one parameter to an attribute group. Its value may also select the copyright notice. The
+// host calls this function for each parameter, with a dtarnParameterVisitData as `data`. Returns 0,
+// so that the host continues, or -1 after an exception.
 int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
   if (!parameter) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PARAMETER, "A NULL parameter.\n");
@@ -152,8 +155,8 @@ int dtarnParameterVisitAction(const ZemParameter* parameter, int, void* data) {
       [=] { addParameter(parameter, *static_cast<const dtarnParameterVisitData*>(data)); });
 }
 
-// Adds mass parameters. Every model has them, but the host's visit of parameters leaves them out,
-// so they are read by name.
+// Adds parameters for the mass of the model. Every model has them, but the host leaves them out
+// when it lists the parameters, so they are read by name.
 template <size_t count>
 void addMassParameters(dtarnFile* job, const char* function,
                        const char16_t* const (&names)[count]) {

@@ -22,22 +22,23 @@ struct dtarnParameterVisitData {
   std::string prefix = {};   // put before each parameter's name
 };
 
-// Adds all parameters of an item to the group. Reports failures.
+// Adds all parameters of `owner`, such as a model or a feature, to the attribute group in `visit`.
+// Reports failures.
 void dtarnVisitParameters(const ZemModelitem* owner, dtarnParameterVisitData* visit);
 
 // Formats a number with a fixed number of decimals, such as "12.500000". A small number that would
 // lose digits this way is written with significant digits instead, such as "7.85e-09".
 std::string dtarnNumberToString(double number, int decimals = 6);
 
-// Formats the absolute value of a number with the given number of decimals: "12.50" for -12.5 and
-// 2. Always returns 0.
+// Writes the absolute value of a number with this number of decimals into `text`: "12.50" for -12.5
+// and 2. Always returns 0.
 int dtarnFixedPointFormat(std::string* text, double number, int digits);
 
 // Converts a parameter's value to text. Returns false after a warning if the type is unknown.
 bool dtarnParamvalueToString(const ZemParamvalue* value, std::string* text);
 
-// Names an attribute group and adds it to the node, or deletes the group if it is empty. Does
-// nothing if the group already belongs to the node.
+// Gives an attribute group its name and adds it to the node, which owns it from then on. An empty
+// group is deleted instead. Does nothing if the group already belongs to the node.
 void dtarnAttachGroup(dvfAssembly* node, dvfAttributeGroup* group, const char* name);
 
 // Adds the parameters of the component itself, not of its model, as the group "TARN Component

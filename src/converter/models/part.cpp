@@ -29,14 +29,15 @@ int dtarnFileConvertPart(dtarnFile* job) {
   if (!converted) return -1;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
   const dtarnFaceHelp help(job);
-  // The shapes are written now because the structure file knows the model's hidden layers only
-  // until the next model. This includes the shapes of the cable and quilt nodes below the model's
-  // node.
+  // Writes the shape files of the model, including those of the nodes for its cables and for its
+  // quilts (sets of faces without a solid). They must be written before the next model is
+  // converted, because the structure file then forgets which layers of this model are hidden.
   return dvfFileWriteAssemblyShapes(job->file, model->node);
 }
 
-// Reads the bounding box of the model. Its size determines how finely the model is tessellated if
-// the recipe uses relative tolerances, and where floating annotations are placed.
+// Reads the bounding box of the model. Its size determines how finely curved faces are divided into
+// triangles if the recipe uses relative tolerances, and where floating annotations are placed.
+// Always returns 0: a failure only prints a warning.
 int dtarnModelReadOutline(dtarnFile* job) {
   if (!(job->file->toleranceFlags & DVF_TOLERANCE_RELATIVE) &&
       !(job->file->outputFlags & DVF_OUTPUT_ANNOT_FLOAT)) {
@@ -78,7 +79,8 @@ int dtarnModelReadBoardFlag(dtarnFile* job) {
   return 0;
 }
 
-// Reads the default view, which determines the layout of dimensions.
+// Finds the default view of the model, for which the host lays out dimensions. Always returns 0. If
+// there is no such view, a warning is printed.
 int dtarnModelReadDefaultView(dtarnFile* job) {
   dtarnModel* model = job->model;
   model->defaultView = nullptr;

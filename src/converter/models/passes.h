@@ -11,12 +11,14 @@ enum dtarnStage : int {
   DTARN_STAGE_STATES,
 };
 
-// Runs the passes of a stage over the current model. Returns false if a pass fails; the following
-// passes are skipped then.
+// Runs the passes (steps of the conversion) that belong to a stage over the current model. Returns
+// false as soon as one of them fails, and leaves out those that follow.
 bool dtarnRunPasses(dtarnFile* job, dtarnStage stage);
 
-// Reports a visit of the host that has ended with a general error (-1), and returns true. The whole
-// model then counts as failed, so no further pass runs. Returns false for any other status.
+// Must be called with the `status` of a host function that visits all items of a model. If it is a
+// general error (-1), reports it with the name of the `function` and returns true. The whole model
+// then counts as failed, so no further step of its conversion runs. Returns false for any other
+// status.
 bool dtarnVisitFailed(dtarnModel* model, const char* function, int status);
 
 #define DTARN_PASS(stage, name) int name(dtarnFile* job);

@@ -44,8 +44,9 @@ const char* typeName(int type) {
   }
 }
 
-// Adds the connections at one end of a pipeline as attributes, such as "FROM" and "FROM_TYPE", or
-// "FROM-1" and "FROM-1_TYPE" if there are several.
+// Adds the items to which one end of a pipeline is connected to the attribute group. `prefix` is
+// this end, "FROM" or "TO". A single item gives the attributes "FROM" and "FROM_TYPE"; several are
+// numbered, as in "FROM-1" and "FROM-1_TYPE". `pipeline` is an id for the log.
 void dtarnFileAddPipelineConnections(dtarnFile* job, int32_t pipeline, dvfAttributeGroup* group,
                                      const char* prefix,
                                      const dtarnHostArray<ZemPipelineConnection>& connections) {
@@ -134,7 +135,7 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
   if (input.allocate() != 0) {
     return dpgError(56228, 1, "Failed to allocate ZemSurfacetessellationinput\n");
   }
-  // All limits are 0: the host uses the accuracy with which it draws pipelines.
+  // The value 0 makes the host use the same accuracy as for drawing pipelines on the screen.
   ZemSurfacetessellationinputAnglecontrolSet(input.handle, 0);
   ZemSurfacetessellationinputChordheightSet(input.handle, 0);
   ZemSurfacetessellationinputStepsizeSet(input.handle, 0);
@@ -150,7 +151,8 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
 
 }  // namespace
 
-// Always returns 0: if pipelines can't be converted, the model is written without them.
+// Converts the pipelines of the current assembly if the recipe asks for them. Always returns 0: if
+// the pipelines can't be converted, the model is written without them.
 int dtarnModelConvertPipelines(dtarnFile* job) {
   if (drcpFileGetInteger(job->file->recipe->adapter, "convPipelines", 0) != 0 &&
       dtarnThickPipesEnable() == 0) {

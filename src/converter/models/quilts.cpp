@@ -1,4 +1,5 @@
-// Converts quilts, which are sets of faces that don't enclose a solid, and facet sets.
+// Converts quilts, which are sets of faces that don't enclose a solid, and facet sets, which
+// consist of triangles.
 #include <algorithm>
 #include <string>
 
@@ -24,8 +25,9 @@ namespace {
 
 // ---- Quilts
 
-// Makes `quilt` the current quilt, and creates a node for it if the recipe asks for one. Restores
-// the model when the scope ends.
+// Makes a quilt, a set of faces that don't enclose a solid, the current one. Faces that are
+// converted next belong to it. If the recipe asks for it, also creates a structure node for the
+// quilt. The destructor makes the model's own node the current one again.
 class QuiltScope {
  public:
   QuiltScope(dtarnFile* job, const ZemModelitem& quilt)
@@ -59,8 +61,8 @@ class QuiltScope {
   ZemFeature feature_ = {};
 };
 
-// Returns whether a quilt is to be skipped because it is inactive or auxiliary geometry of the
-// host, which users don't see.
+// Returns whether a quilt (a set of faces without a solid) isn't converted, because it is inactive
+// or because it is a construction aid of the host that users don't see.
 bool isLeftOut(const dtarnModel* model, ZemQuilt quilt, const ZemModelitem& item) {
   int flag = 0;
   if (ZemQuiltIsBackupgeometry(quilt, &flag) == 0 && flag == 1) {
@@ -151,7 +153,7 @@ int dtarnFileConvertFacetset(ZemFacet facet, int, void* data) {
   return dtarnVisitAnswer([=] { convertFacet(static_cast<dtarnFile*>(data), facet); });
 }
 
-// Converts a facet set. Returns the status of the host's visit.
+// Converts a facet set, which consists of triangles. Returns 0 or the host's status.
 int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   const dtarnModel* model = job->model;
   ZemFeature feature = {};
@@ -161,7 +163,8 @@ int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   } else {
     dtarnFileLeaveFeature(job);
   }
-  // The appearance of the whole model takes precedence over that of the facet set.
+  // If the whole model has an appearance, that one is used, otherwise that of the facet set, an
+  // item that consists of triangles.
   dtarnItemAppearancePtr appearance = model->appearance;
   if (!appearance) {
     const ZemModelitem item = {ZEM_ITEM_SURFACE, set->id, set->owner};

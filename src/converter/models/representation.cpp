@@ -9,7 +9,9 @@
 
 namespace {
 
-// Path of a component, relative to the assembly that a representation belongs to.
+// A simplified representation has rules that hide or replace components. This is the path of a
+// component for which such rules are searched. It starts at the assembly to which the
+// representation belongs.
 struct Candidate {
   const int32_t* ids;
   int32_t count;
@@ -17,7 +19,9 @@ struct Candidate {
 
 bool differsIn(const ZemSimprepdata* data, Candidate candidate);
 
-// Returns whether one of the two paths is the beginning of the other.
+// A simplified representation has rules, each of which hides or replaces a component. `item` is
+// such a rule. Returns whether it is for the component `candidate` itself, for a component below it
+// or for an assembly above it.
 bool isAlong(const ZemSimprepdataItem& item, const Candidate& candidate) {
   if (item.pathLength < 0) {
     return candidate.count > 0 && item.itemId == candidate.ids[candidate.count - 1];
@@ -26,7 +30,9 @@ bool isAlong(const ZemSimprepdataItem& item, const Candidate& candidate) {
                     candidate.ids);
 }
 
-// Visit action that finds a rule for the candidate or for something below it.
+// A simplified representation has rules that hide or replace components. The host calls this
+// function for each rule. `data` is a Candidate, the path of a component. Returns ZEM_TK_E_FOUND,
+// which ends the search, if the rule is for this component or for one below it, and 0 otherwise.
 int dtarnSimprepItemMatchSubstitute(const ZemSimprepdataItem* item, int, void* data) {
   const auto* candidate = static_cast<const Candidate*>(data);
   const bool isBelow = item->pathLength < 0 || item->pathLength >= candidate->count;
@@ -35,8 +41,11 @@ int dtarnSimprepItemMatchSubstitute(const ZemSimprepdataItem* item, int, void* d
              : 0;
 }
 
-// Visit action that finds a rule by which the candidate, or an assembly above it, is shown in
-// another representation that has rules for the candidate.
+// A simplified representation has rules that hide or replace components. A rule can also show an
+// assembly in another representation, which has rules of its own. The host calls this function for
+// each rule. `data` is a Candidate, the path of a component. Returns ZEM_TK_E_FOUND, which ends the
+// search, if this rule shows the component or an assembly above it in another representation, and
+// that one has rules for the component. Otherwise returns 0.
 int dtarnSimprepItemMatchSubrep(const ZemSimprepdataItem* item, int, void* data) {
   const auto* candidate = static_cast<const Candidate*>(data);
   const ZemSimprepSubstitution& substitution = item->action.substitution;

@@ -27,7 +27,7 @@ namespace {
 
 constexpr double kSameParameter = 1e-10;
 
-// Holds a reference to a curve until the end of the scope.
+// Deleter for `Curve`, which holds a reference to a curve until the end of its scope.
 struct Release {
   void operator()(dglCurve* curve) const { dglCurveRelease(curve); }
 };
@@ -50,8 +50,8 @@ bool hasRange(const ZemSurfacedata* data) {
          data->uvMin[1] < data->uvMax[1];
 }
 
-// Returns 1 for a right-handed frame, -1 for a left-handed one and 0 if the axes are linearly
-// dependent.
+// Returns 1 if the axes in `data` are right-handed, -1 if they are left-handed, and 0 if they lie
+// in a plane.
 int handOf(const ZemSurfacedata* data) {
   constexpr double kFlat = 1e-9;
   const auto& frame = data->frame;
@@ -62,9 +62,9 @@ int handOf(const ZemSurfacedata* data) {
   return volume > 0 ? 1 : -1;
 }
 
-// Transforms a surface from the origin into the frame of `data`. A left-handed frame mirrors the
-// surface; its sense is flipped then, so that the normal is again the cross product of the
-// derivatives by u and by v.
+// Moves a surface that was created at the origin into the coordinate frame of `data`. A left-handed
+// frame mirrors the surface. Its orientation is reversed in this case, so that the normal is still
+// the cross product of the derivatives by u and by v.
 void place(dglSurface* surface, const ZemSurfacedata* data) {
   const auto& f = data->frame;
   double matrix[16] = {};
@@ -75,8 +75,8 @@ void place(dglSurface* surface, const ZemSurfacedata* data) {
   if (!dglSurfaceIsForward(surface)) dglSurfaceFlipSense(surface);
 }
 
-// Returns the distance between the converted surface and the host's own at a point inside the face,
-// or 0 if the host can't compute that point.
+// Compares the converted surface with the host's at one point inside the face. Returns the distance
+// between them, or 0 if the host can't compute the point.
 double distanceToHost(ZemSurface host, const ZemSurfacedata* data, const dglSurface* surface,
                       const dtarnMapping& mapping) {
   constexpr double kShare[2] = {0.3, 0.4};  // avoids the middle and other special points
@@ -98,7 +98,7 @@ dglSurface* createCylinder(const ZemSurfacedata* data) {
   return dglSurfaceCreateCylinder(f.origin, f.e1, f.e2, f.e3, f.values[0], 1);
 }
 
-// The frame's origin is the apex of the cone.
+// Creates a cone. Its apex is the origin of the coordinate frame in `data`.
 dglSurface* createCone(const ZemSurfacedata* data) {
   const auto& f = data->frame;
   const double slope = std::tan(f.values[0]);
@@ -106,7 +106,7 @@ dglSurface* createCone(const ZemSurfacedata* data) {
   return dglSurfaceCreateCone(f.origin, f.e1, f.e2, f.e3, slope, 1, 0, 1);
 }
 
-// A torus whose first radius is 0 is a sphere.
+// Creates a torus, or a sphere if the first radius is 0.
 dglSurface* createTorus(const ZemSurfacedata* data) {
   const auto& f = data->frame;
   if (!dtarnIsFinite(f.values) || !(f.values[0] >= 0) || !(f.values[1] > 0)) return nullptr;
@@ -128,8 +128,9 @@ dglSurface* createFromFrame(const ZemSurfacedata* data) {
   }
 }
 
-// Creates a surface in the frame of `data`. The kernel only creates surfaces in right-handed
-// frames, so for a left-handed frame the surface is created at the origin and then mirrored.
+// Creates a surface in the coordinate frame of `data`. The geometry kernel can do this only in
+// right-handed frames. For a left-handed one, the surface is created at the origin and then
+// mirrored into the frame.
 dglSurface* createInFrame(const ZemSurfacedata* data) {
   if (handOf(data) > 0) return createFromFrame(data);
   ZemSurfacedata upright = *data;
@@ -155,7 +156,8 @@ dglSurface* createRuled(dtarnFile* job, const ZemSurfacedata* data) {
     dpgError(56275, 3, "dtarnConvertRuledSurface failed\n");
     return nullptr;
   }
-  // A NURB curve ends at its last knot, so the surface can't extend beyond it.
+  // A surface between two curves ends where they end if one of them is a NURB curve. If the face is
+  // larger than this surface, null tells the caller to create another kind of surface.
   const bool endsThere = curve1->type == DGL_CURVE_NURB || curve2->type == DGL_CURVE_NURB;
   const bool goesBeyond = data->uvMin[0] < -kSameParameter || data->uvMax[0] > 1 + kSameParameter;
   if (endsThere && goesBeyond) return nullptr;
@@ -164,8 +166,9 @@ dglSurface* createRuled(dtarnFile* job, const ZemSurfacedata* data) {
   return surface;
 }
 
-// Finds the mapping from the host's parameters for a surface that is made from a curve. `direction`
-// is that of the curve: 0 for u, 1 for v. Returns false if the curve doesn't cover the face.
+// For a surface that is made from a curve: sets `mapping`, which converts the host's surface
+// parameters to ours. `direction` is 0 if the curve runs along u, and 1 if it runs along v. Returns
+// false if the curve doesn't cover the whole face.
 bool dtarnSurfaceCheckCurveRange(const dglCurve* curve, const ZemSurfacedata* data, int direction,
                                  dtarnMapping* mapping) {
   if (curve->type == DGL_CURVE_NURB) {
@@ -221,8 +224,9 @@ dglSurface* createExtruded(dtarnFile* job, ZemSurface host, const ZemSurfacedata
   }
   if (!dtarnSurfaceCheckCurveRange(curve.get(), data, 0, mapping)) return nullptr;
   if (!looksDownwards(curve.get())) return extrude(curve.get(), data);
-  // Some hosts measure the angles of such a curve about +z, others about the curve's own normal.
-  // Both surfaces are created, and the one closer to the host's is kept.
+  // The normal of the curve, a circle or ellipse, points downwards. Some hosts measure the angles
+  // of such a curve about the z axis, others about its normal. So a surface is made for each of the
+  // two cases, and the one that is closer to the host's surface is kept.
   const Curve other = convertCurve(job, &data->frame.curves[0]);
   turnOver(other.get());
   dglSurface* plain = extrude(curve.get(), data);
@@ -236,8 +240,8 @@ dglSurface* createExtruded(dtarnFile* job, ZemSurface host, const ZemSurfacedata
 
 // ---- NURB surfaces
 
-// Creates a NURB surface, whose parameter ranges are those of the knots. Returns null after it has
-// reported an error.
+// Creates a NURB surface. Its parameter ranges are given by its knot vectors. Returns null after it
+// has reported an error.
 dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
   const auto& nurbs = data->nurbs;
   const int64_t countU = int64_t{nurbs.uKnotCount} - nurbs.uDegree - 1;
@@ -271,7 +275,7 @@ dglSurface* dtarnConvertNurbSurface(const ZemSurfacedata* data) {
   return nullptr;
 }
 
-// Returns whether the knots cover the face's parameter range.
+// Returns whether the knot vectors of the surface cover the parameter range of the face.
 bool coversFace(const dglSurface* nurb, const ZemSurfacedata* data) {
   const auto covers = [data](const double range[2], int i) {
     return range[0] - data->uvMin[i] < kSameParameter && data->uvMax[i] - range[1] < kSameParameter;
@@ -281,8 +285,8 @@ bool coversFace(const dglSurface* nurb, const ZemSurfacedata* data) {
 
 bool differs(const double a[2], const double b[2]) { return a[0] != b[0] || a[1] != b[1]; }
 
-// Lets the host convert a surface to a NURB surface. Its knots may run over the face's parameter
-// range or over another one.
+// Lets the host convert a surface to a NURB surface. Also finds the `mapping` between the
+// parameters, because the knot vectors may have another range than the face.
 dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnMapping* mapping) {
   const int type = data ? data->type : 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE,
@@ -306,8 +310,9 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
     dglMatrixSetIdentity(mapping->matrix);
     if (differsU) dglSurfaceMapRangeU(mapping->matrix, boxU, converted->rangeU);
     if (differsV) dglSurfaceMapRangeV(mapping->matrix, boxV, converted->rangeV);
-    // Alternatively the knots may extend beyond the face and use its parameters unchanged. The
-    // variant that is closer to the host's surface is used.
+    // The mapping assumes that the NURB surface ends where the face ends. But the surface may also
+    // extend beyond the face and use the face's parameters unchanged, so that no mapping is needed.
+    // The assumption that puts the surface closer to the host's is used.
     if (mapping->byMatrix && distanceToHost(surface, data, converted, {}) <
                                  distanceToHost(surface, data, converted, *mapping)) {
       *mapping = {};
@@ -320,12 +325,13 @@ dglSurface* convertByHost(ZemSurface surface, const ZemSurfacedata* data, dtarnM
 
 // ---- All of them
 
-// Converts a surface that is given by a frame. Returns null if only the host can convert it.
+// Converts a surface that the host describes by a coordinate frame and a few numbers or curves.
+// Returns null if only the host can convert it.
 dglSurface* convertInFrame(dtarnFile* job, ZemSurface host, const ZemSurfacedata* data,
                            dtarnMapping* mapping) {
   const bool hasFrame = handOf(data) != 0;
-  // If the host's edges are used, surfaces that are made from curves must come from the host as
-  // NURB surfaces, because the edges lie on these.
+  // Whether the functions here can convert surfaces that are made from curves. They can't if the
+  // job uses the host's edges, because these lie on the host's NURB surfaces.
   const bool takesCurves = hasFrame && !job->useTarnEdge;
   switch (data->type) {
     case ZEM_SURFACE_PLANE:
@@ -339,7 +345,8 @@ dglSurface* convertInFrame(dtarnFile* job, ZemSurface host, const ZemSurfacedata
       return takesCurves ? createRevolved(job, data, mapping) : nullptr;
     case ZEM_SURFACE_TABULATED_CYLINDER:
       return takesCurves ? createExtruded(job, host, data, mapping) : nullptr;
-    // Surface types that only the host can convert, into NURB surfaces.
+    // These are the host's numbers for types of surfaces that can't be converted here. When the
+    // result is null, the caller asks the host to convert the surface to a NURB surface.
     case -3:
     case 39:
     case 40:

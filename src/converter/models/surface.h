@@ -9,16 +9,19 @@
 struct dglSurface;
 struct dtarnFile;
 
-// Converts the host's surface parameters to those of the kernel's surface. `byHost` is applied
-// before `byMatrix`.
+// How the host's surface parameters (u, v) are converted to those of the geometry kernel's surface:
+// by a function of the host, by a matrix, or by both in this order. If both members are false, the
+// parameters are the same.
 struct dtarnMapping {
   bool byHost = false;    // call ZemSurfaceUvReparameterize, which some surfaces need
   bool byMatrix = false;  // apply `matrix` to the point (u, v, 0)
   double matrix[16] = {};
 };
 
-// Creates a surface in the model's units, limited to the range of the face. Returns null after it
-// has reported an error. If `data` is null, the host is asked for a NURB surface.
+// Converts a surface of the host, limited to the range of the face, in the model's units. `data` is
+// the host's description of the surface. If it is null, the host is asked for a NURB surface.
+// `mapping` receives the conversion of the surface's parameters. Returns null after it has reported
+// an error.
 dglSurface* dtarnConvertSurface(dtarnFile* job, ZemSurface surface, const ZemSurfacedata* data,
                                 dtarnMapping* mapping);
 

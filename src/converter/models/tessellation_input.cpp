@@ -15,9 +15,11 @@ struct RefusedLimits {
 
 }  // namespace
 
-// Chord heights are given in the model's length unit, and angles in radians.
+// Tells the host how fine its triangles must be: the greatest distance from the surface in the
+// model's length unit, and the greatest angle in radians.
 void dtarnTessellationInput::setLimits(dtarnFile* job) {
-  // Limit if the recipe limits only the chord height. Even the smallest hole gets 13 sides then.
+  // The greatest angle between neighbouring triangles, in radians. It is used if the recipe limits
+  // only their distance from the surface (chord height). Even the smallest hole gets 13 sides then.
   constexpr double kDefaultAngle = 0.5;
   const dvfFile* file = job->file;
   const bool limited =

@@ -1,4 +1,4 @@
-// The limits that the host observes when it tessellates surfaces.
+// The limits that the host observes when it divides surfaces into triangles.
 #pragma once
 
 #include "converter/client/host.h"
@@ -15,10 +15,12 @@ struct dtarnTessellationInput {
     if (handle) ZemSurfacetessellationinputFree(handle);
   }
 
-  // Allocates the host's object, without any limits. Returns the host's status.
+  // Creates the host's object that tells how fine its triangles must be. It contains no limits yet.
+  // Returns 0 or the host's status.
   int allocate() { return ZemSurfacetessellationinputAlloc(&handle); }
 
-  // Sets the limits that the recipe asks for. If the host refuses them, that is reported once for
-  // each job.
+  // Sets how fine the host's triangles must be, as the recipe asks: their greatest distance from
+  // the surface, and the greatest angle between them. If the host refuses these limits, that is
+  // reported once for each job.
   void setLimits(dtarnFile* job);
 };

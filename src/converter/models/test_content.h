@@ -1,4 +1,4 @@
-// For tests: records what complete conversions pass to the writers besides faces.
+// For tests: records everything except faces that a complete conversion passes to the file writers.
 #pragma once
 
 #include "converter/models/test_convert.h"
@@ -8,12 +8,13 @@
 #include "structure/dvf/shapes/feature.h"
 #include "structure/dvf/shapes/shape_walk.h"
 
-// A block of 40 by 30 by 10 mm.
+// A part that is a block of 40 by 30 by 10 mm.
 inline constexpr char kBlock[] =
     R"("features": [{"id": 5, "type": 917, "name": "BODY"}],
        "solids": [{"id": 10, "feature": 5, "box": [40, 30, 10]}])";
 
-// Features are written only if annotations are converted. This recipe converts notes only.
+// A recipe that asks for notes, and for no other annotations. It is needed because features are
+// only written if annotations are converted.
 inline constexpr char kNotes[] =
     "adapter/outputAnnotPlanar=1\nadapter/convPlanarGTol=0\nadapter/convPlanarSurfFin=0\n"
     "adapter/convPlanarRefDim=0\nadapter/convPlanarDrvnDim=0\nadapter/convPlanarSymbol=0\n"
@@ -70,7 +71,8 @@ class Content : public ConvertTest {
     return text + ")";
   }
 
-  // The host's colour map has red for datums and green for cosmetic curves.
+  // Returns " red" for the colour of datums and " green" for that of cosmetic curves, as the host's
+  // colour map has them.
   static std::string colour(const dappAppearance* appearance) {
     if (!appearance) return "";
     return appearance->material->diffuse[0] > 0.5f ? " red" : " green";

@@ -58,7 +58,8 @@ class ConvertTest : public testing::Test {
           "features": [{"id": 5, "type": 917}],
           "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}]})";
 
-  // Contains the models, and the texts and recipes of the plug-in.
+  // The temporary folder with the models of the tests, and with the texts and recipes of the
+  // plug-in.
   static inline const TestFolder folder;
 
   // Results of the last conversion.
@@ -90,7 +91,7 @@ class ConvertTest : public testing::Test {
   static void model(const std::string& name, const std::string& text) {
     folder.write("models/" + name, text);
   }
-  // Makes a host function return `status` until repair() is called or the test ends.
+  // Makes a host function fail with this status until repair() is called or the test ends.
   void fail(const char* function, int status) {
     host::Function* found = host::findFunction(function);
     found->answers = {status};
@@ -105,7 +106,8 @@ class ConvertTest : public testing::Test {
     broken_.clear();
   }
 
-  // If set, writing the next shape or the next structure file runs out of memory.
+  // For tests of a lack of memory. If shapeNeedsTooMuch is true, memory runs out when the next
+  // shape file is written. The other variable does the same for the next structure file.
   static inline bool shapeNeedsTooMuch = false;
   static inline bool structureNeedsTooMuch = false;
 
@@ -222,8 +224,8 @@ class ConvertTest : public testing::Test {
     return r;
   }
 
-  // Records a node and everything below it. `matrices` are the transforms of the nodes above, the
-  // nearest first.
+  // Records the triangles of a structure node and of everything below it. `matrices` are the
+  // transforms of the nodes above it, beginning with the nearest.
   static void noteNode(const dvfAssembly* node, const std::string& path,
                        std::vector<const double*> matrices) {
     matrices.insert(matrices.begin(), node->transform);

@@ -24,8 +24,8 @@ bool isUsable(const dmdVector& v) {
   return dtarnFitsFloat(v.x) && dtarnFitsFloat(v.y) && dtarnFitsFloat(v.z);
 }
 
-// Replaces normals that aren't finite by the average normal of the adjacent triangles. Returns the
-// number of replaced normals.
+// Replaces each vertex normal that has an infinite or too large component by the average normal of
+// the triangles at this vertex. Returns the number of replaced normals.
 int32_t mendNormals(std::vector<dmdVector>* normals, const ZemPoint3d* points,
                     int32_t triangleCount, const ZemTriangle* triangles, dtarnWinding winding) {
   std::vector<bool> bad(normals->size());

@@ -26,7 +26,8 @@ std::string prefixOf(const ZemFeature* feature) {
   return "Weld_" + std::to_string(feature->id) + "_";
 }
 
-// Returns the word for a code. The first word belongs to the code -1.
+// Returns the word for a code of the host, or "UNKNOWN" for an unknown code. `words` begins with
+// the word for the code -1.
 template <size_t count>
 const char* wordOf(const char* const (&words)[count], int code) {
   return code >= -1 && code + 1 < static_cast<int>(count) ? words[code + 1] : "UNKNOWN";
@@ -47,7 +48,7 @@ bool hasGroove(int type) {
   return type == kGroove || type == kPreparedGroove;
 }
 
-// Adds the values of one weld to an attribute group.
+// Adds the data of one weld to an attribute group. The weld's prefix is put before each name.
 class WeldData {
  public:
   WeldData(dtarnFile* job, dvfAttributeGroup* group, const ZemFeature* weld)
@@ -83,7 +84,8 @@ bool addRod(const WeldData& data, const ZemFeature* weld) {
   return false;
 }
 
-// Adds the data of a weld. If a query fails, the values that were read before it are kept.
+// Adds the data of a weld to its attribute group. If the host can't give one of the values, this
+// value and those after it are left out.
 void addData(const WeldData& data, const ZemFeature* weld) {
   int sequence = 0, type = -1, groove = -1;
   if (ZemWeldSequenceIdGet(weld, &sequence) != 0) {
@@ -122,7 +124,7 @@ void dtarnWeldAddParameters(dtarnFile* job, const ZemFeature* weld) {
 }
 
 // Adds the parameters of a welding rod or process as an attribute group with the name of that rod
-// or process.
+// or process. `kind` is "rod" or "process", for messages.
 void addParameters(dtarnFile* job, const ZemFeature* feature, const char* kind,
                    int (*nameGet)(const ZemFeature*, char16_t*)) {
   char16_t wide[ZEM_NAME_SIZE] = {};

@@ -1,5 +1,5 @@
 // Internal to this folder: the formats to which the host can export models and drawings, and the
-// places of the exported files.
+// names and folders of the exported files.
 #pragma once
 
 #include <string>
@@ -19,8 +19,8 @@ struct dtarnFormat {
   int drawing;  // ZEM_FILE_...
 };
 
-// An export of the job's model to one format. The result is one file, or an archive with several
-// files.
+// A request to export the job's model to one format. The result is one file, or an archive with
+// several files.
 struct dtarnFormatJob {
   dtarnFile* job;
   const dtarnFormat& format;
@@ -28,21 +28,23 @@ struct dtarnFormatJob {
   std::vector<std::string>* made;  // names of the finished files in the output folder
 };
 
-// The folder and the name of an exported file. The host is given `base`, writes into its working
-// directory and adds the extension.
+// Where an exported file is written. The host gets only `base`, writes into its working directory,
+// and adds the extension.
 struct dtarnOutputPlace {
   std::string directory;  // ends with '/'
   std::string base;
   std::string fileName;  // with the extension
 };
-// Finds a free name in the output folder for a file, or for an `archive` of files. Returns false
-// after it has reported an error.
+// Chooses folder and name for an exported file, so that no existing file is overwritten. If
+// `archive` is true, the name is for an archive with several files. Returns false after it has
+// reported an error.
 bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutputPlace* place);
-// Adds the file at this place to the finished ones.
+// Must be called when the file at this place has been written. Adds its name to the list of files
+// that the request has produced.
 void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place);
 
-// Packs all files of the folder into an archive. Returns false after an error, also when none of
-// the files has the format's extension.
+// Packs all files in a folder into an archive. Returns false after it has reported an error, also
+// when none of the files has the extension of the requested format.
 bool dtarnAltFilesZip(const dtarnFormatJob& request, const dtarnWorkFolder& folder);
 
 // ---- Exports (model_formats.cpp). Both return false after they have reported an error.

@@ -26,7 +26,8 @@
 namespace {
 
 constexpr int kError = 56328;
-// Instead of a host's code: the host has a separate function for the format.
+// The table below contains the host's number for each format. This value stands there instead if
+// the host has no such number, but a separate function for the format.
 constexpr int kWholeModel = -1;
 
 constexpr dtarnFormat formats[] = {
@@ -115,7 +116,8 @@ bool exportDrawing(const dtarnFormatJob& request) {
   const std::string stage = std::string("Converting Drawing to Format ") + request.format.name;
   dvconStageReport(DVF_STAGE_LONG, stage.c_str());
   const int count = countSheets(request.job->model);
-  // DXF and DWG files hold all sheets.
+  // A DXF or DWG file can contain all sheets of the drawing. For other formats, each sheet is
+  // written to a file of its own.
   const bool takesAll =
       request.format.drawing == ZEM_FILE_DXF || request.format.drawing == ZEM_FILE_DWG;
   const bool isExported =
@@ -142,7 +144,8 @@ bool isLog(const std::string& name) {
   return text.size() > 6 && (text.ends_with(".log") || text.rfind(".log.") == text.size() - 6);
 }
 
-// Removes the logs that the host wrote during the exports. Files that were there before are kept.
+// Removes the logs that the host wrote into a folder during the exports. `before` lists the files
+// that were there earlier and must be kept.
 void removeLogs(const std::string& directory, const std::set<std::string>& before) {
   const std::string own = dpgFileNameSkipPath(dpgEmptyIfNull(dpgLogFileNameGet()));
   for (const std::string& name : listFiles(directory)) {
@@ -152,13 +155,14 @@ void removeLogs(const std::string& directory, const std::set<std::string>& befor
   }
 }
 
-// Returns whether the variant asks for the viewable shapes, which the conversion itself writes.
+// A request may list the viewable shapes among the other formats. Returns whether `variant` means
+// these. The conversion itself writes them.
 bool isShapes(const dvconOutputVariant& variant) {
   return dpgStricmp(dvconOutputVariantFormat(variant).c_str(), "OL") == 0;
 }
 
-// Exports the job's model as the variant says. Returns false for an unknown format; all other
-// failures are only reported.
+// Exports the job's model to the format that `variant` names, with its options. Returns false for
+// an unknown format. All other failures are only reported.
 bool dtarnAltFormatExport(dtarnFile* job, const dvconOutputVariant& variant,
                           std::vector<std::string>* made) {
   const std::string name = dvconOutputVariantFormat(variant);

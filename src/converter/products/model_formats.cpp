@@ -26,8 +26,9 @@ namespace {
 constexpr int kModelFormatError = 56328;
 constexpr size_t kLongestName = 259;
 
-// The host's flags for an export. The first three say which quality values the host chooses itself,
-// the others what else is written.
+// Flags that are passed to the host for an export. The first three concern the limits for the
+// fineness of triangles, such as their distance from the surface: for each flag that is set, the
+// host itself chooses the limit. The last two select what else is written.
 enum QualityFlag : int {
   QUALITY_CHORD_HEIGHT = 0x8,
   QUALITY_ANGLE_CONTROL = 0x10,
@@ -71,7 +72,8 @@ bool readQuality(const std::string& name, const std::string& value, Options* opt
   return false;
 }
 
-// Returns whether the host writes quilts as surfaces into formats that have no quilts.
+// Some formats can't store quilts (sets of faces without a solid). Newer releases of the host then
+// write the quilts as surfaces. Returns whether this host does so.
 bool hostWritesQuiltsAsSurfaces() {
   int32_t release = 0, dateCode = 0;
   return dtarnReleaseGet(&release, &dateCode) == 1 &&
@@ -121,7 +123,8 @@ void readConfiguration(const dtarnFormat& format, const std::string& value, Opti
   setDefaultConfiguration(format, options);
 }
 
-// Reads one option of the request. Returns false if the format doesn't have this option.
+// Reads one option of the request, such as what the file must contain. Returns false if the format
+// doesn't have this option.
 bool readOption(const dtarnFormat& format, const std::string& name, const std::string& value,
                 Options* options) {
   if (name == "output_prefix" || name == "output_suffix") return true;  // part of the file's name
@@ -187,8 +190,8 @@ void makeRepresentation(const dtarnFormat& format, Options* options, Representat
   options->hasInvalid = true;
 }
 
-// The quality values in an array that the host has allocated, because the host copies the array
-// when it writes the file.
+// The limits for the fineness of triangles, in an array that the host has allocated. That is
+// necessary because the host copies the array when it writes the file.
 class Quality {
  public:
   explicit Quality(const Options& options) {

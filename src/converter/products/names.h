@@ -9,16 +9,19 @@ struct ddplComponent;
 
 const char* dtarnDplNameShown(const char* name);  // "<UNNAMED>" for null
 
-// Returns the component's destination, or its source if it has none. For messages.
+// Returns the name of a component for messages. A product-link description, the file that says what
+// to make of each component, can give it a new name (its destination). If there is none, returns
+// the name of its source.
 const char* dtarnDplComponentName(const ddplComponent* component);
 
-// Returns the name of the component's model file, such as "bolt.prt" for "a/bolt.prt.3", or
-// "bolt_m6.prt" for an instance of its family.
+// Returns the name of the component's model file, without folder and version: "bolt.prt" for
+// "a/bolt.prt.3". If the file contains several variants (a family table), this is the name of the
+// variant, such as "bolt_m6.prt".
 std::string dtarnDplFileName(const ddplComponent* component);
 std::string dtarnDplBaseName(const ddplComponent* component);  // without the extension
 
-// The parts of a name such as FILE:WkSp:WORKSPACE:Part:INSTANCE:Form:REPRESENTATION. Parts that are
-// missing are empty.
+// Splits the name of a source model, such as FILE:WkSp:WORKSPACE:Part:INSTANCE:Form:REPRESENTATION.
+// Parts that are missing are empty.
 struct dtarnDplSource {
   explicit dtarnDplSource(const char* name);
 

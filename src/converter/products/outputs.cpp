@@ -55,7 +55,8 @@
 
 namespace {
 
-// Formats for which the host writes a file with this extension. They are exported in this order.
+// Formats that the host can write, with the extensions of their files. They are exported in this
+// order.
 struct Format {
   uint32_t action;
   const char* label;
@@ -101,7 +102,8 @@ class Outputs {
   }
   void count(ddplOutput output, bool succeeded) { file_->outputs[output] += succeeded; }
 
-  // Calls a member function for each component, parents before their children.
+  // Calls a member function of this class for each component in the product-link description, the
+  // file that says what to make of each component. An assembly comes before its components.
   template <void (Outputs::*function)(ddplComponent*)>
   void visit() {
     const auto visitor = [](ddplFile*, ddplComponent* component, void* data) {
@@ -152,8 +154,9 @@ class Outputs {
     return converted;
   }
 
-  // Converts a drawing to a node of its own, with instances below the component that the drawing
-  // shows.
+  // Converts a drawing that the product-link description lists, the file that says what to make of
+  // each component. The drawing gets a structure node of its own, below the component that the
+  // drawing shows. Returns false after it has reported an error.
   bool convertDrawing(ddplComponent* component) {
     const std::string base = dtarnDplBaseName(component);
     dtarnModel drawing;
@@ -182,8 +185,8 @@ class Outputs {
     return true;
   }
 
-  // Adds the drawing below every model of this name. Returns false when the structure file has no
-  // such model.
+  // Makes the drawing appear in the structure below every model with this name. Returns false when
+  // the structure file has no such model.
   bool addBelow(const std::string& name, dtarnModel* drawing) {
     bool isAdded = false;
     for (dvfAssembly* library = job_->file->libraries; library; library = library->nextSibling) {
@@ -196,15 +199,17 @@ class Outputs {
     return isAdded;
   }
 
-  // Notes a file in the output folder if `status` is 0. Without a structure file, the first one
-  // counts as the job's result. Returns `status`.
+  // Must be called after the attempt to write an output file at `path`. `status` is the result, 0
+  // for success, and is returned unchanged. Remembers the first file that was written, because it
+  // counts as the job's result if there is no structure file.
   int note(const std::string& path, int status) {
     if (status == 0 && firstFile_.empty()) firstFile_ = path;
     return status;
   }
 
-  // Warns if the result of a changed product replaces a result that may show the unchanged model,
-  // because the product has no name of its own.
+  // A product can be a model with changes, for example with other parameters. If it has no name of
+  // its own, its output file has the same name as that of the model without these changes. Prints a
+  // warning if such a file exists and will be replaced.
   void warnOfModelsResult() const {
     const ddplComponent* head = file_->model;
     const std::string modelFile = dtarnDplSource(head->location).fileName();
@@ -242,15 +247,16 @@ class Outputs {
     return true;
   }
 
-  // Returns whether a component above this one is written, because its file needs the models below
-  // it.
+  // Returns whether the model file of an assembly above this component is written. That file needs
+  // the models below it, so they must be written, too.
   static bool isPartOfUpload(const ddplComponent* component) {
     const ddplComponent* user = component->parent;
     return user && ((user->actions & DDPL_ACTION_UPLOAD) || isPartOfUpload(user));
   }
 
-  // Returns whether the component's file must differ from its source file. An assembly also changes
-  // when its components are renamed or left out.
+  // Returns whether the model file of the component must differ from its source file. This is so if
+  // the product-link description, the file that says what to make of each component, changes the
+  // component's parameters, or if it renames or leaves out components of an assembly.
   static bool isChanged(const ddplComponent* component) {
     if (component->parameters) return true;
     for (const ddplComponent* child = component->children; child; child = child->next) {
@@ -270,9 +276,11 @@ class Outputs {
     return false;
   }
 
-  // Moves the model files into the output folder, which may contain unrelated models. Returns false
-  // after an error when an unrelated model has one of the names or a file is missing; then nothing
-  // is moved. Returns true, but also reports an error, when the host can't write the models at all.
+  // Makes the host write the changed models, and moves their files into the output folder. That
+  // folder may contain files of unrelated models. If one of them has the same name, or if the host
+  // hasn't written a file, nothing is moved, an error is reported and the result is false, so the
+  // caller makes no further outputs. If the host can't write the models at all, an error is
+  // reported, but the result is true, so the caller goes on with the other outputs.
   bool bringModels() {
     backups_.emplace("tarn2ksd");
     if (!*backups_ || !backUp(file_->model)) return true;
@@ -290,8 +298,10 @@ class Outputs {
     return false;
   }
 
-  // Collects the model file that the host wrote for the component. Deletes the file if nobody needs
-  // it.
+  // Finds the model file that the host has written for the component. If the product-link
+  // description, which says what to make of each component, asks for this file, lists it in
+  // `models_`, so that it is moved to the output folder. Deletes the file if neither the
+  // description nor the file of an assembly needs it.
   void collectModelFile(ddplComponent* component) {
     if (!component->client) return;
     const bool isWanted = component->actions & DDPL_ACTION_UPLOAD;
@@ -313,9 +323,11 @@ class Outputs {
     const dpgOwned<char> name(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
     monitorStart("Searching for CAD [" + origin + "] -> [" + source.get() + "] -> [" +
                  dpgShown(name.get()) + "]\n");
-    // The host may write the name in upper or lower case.
+    // The host may have written the name in upper or lower case, so the real spelling is looked up.
     std::string found = plat::ExistingPath(dpgEmptyIfNull(name.get()));
-    // The search may have found a file in another folder.
+    // `found` is the component's model file. `isBackup` tells whether this is the file that the
+    // host has just written into the temporary folder `backups_`. If the host hasn't written one,
+    // the search above may have found a file with the same name in another folder.
     const bool isBackup = found.starts_with(backups_->path());
     if (isWanted && component->destination) {
       const std::string target = dpgFileNameSkipPath(component->destination);
@@ -349,9 +361,11 @@ class Outputs {
     }
   }
 
-  // Collects the models that have no destination name but are used by those that are written. Files
-  // that are already in the output folder are kept. Returns false after an error when one of them
-  // is in the way of a changed model.
+  // The host also writes models that the assemblies need, but that the product-link description
+  // doesn't rename. (It is the file that says what to make of each component.) Lists their files in
+  // `models_`, so that they are moved to the output folder. An existing file of an unchanged model
+  // is kept there. If an existing file would have to be replaced by a changed model, reports an
+  // error and returns false.
   bool keepOtherModels() {
     std::set<std::string> named;
     for (const dpgJobFile& model : models_) named.insert(model.from);
@@ -385,7 +399,7 @@ class Outputs {
     dpgFileNameToBackslashes(folder.data());
     if (ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(folder.c_str()).c_str()) ==
         0) {
-      // The host names the file after the model.
+      // The host names the VRML file after the model.
       const std::string file = outputFolder() + dtarnDplBaseName(component) + ".wrl";
       if (dpgFileExists(file.c_str())) note(file, 0);
       return true;
@@ -394,8 +408,8 @@ class Outputs {
     return false;
   }
 
-  // Lets the host write the file `written` by calling `make`, and moves it to the output folder as
-  // `name`. Returns 0 on success.
+  // Calls `make`, in which the host must write a file with the name `written`. Moves this file to
+  // the output folder and names it `name`. Returns 0 on success.
   int makeFile(const std::string& written, const std::string& name,
                const std::function<int()>& make) {
     monitorSession("Export to [" + outputFolder() + "] [" + name + "]\n");
@@ -485,16 +499,19 @@ class Outputs {
   ddplFile* file_;
   dtarnFile* job_;
   bool writesToSources_ = false;  // the host has loaded models from the output folder
-  // The folder into which the host writes the models. It isn't the output folder, because that may
-  // contain others with the same names.
+  // A temporary folder into which the host writes the models. It can't write them into the output
+  // folder, because that may contain others with the same names.
   std::optional<dpgTemporaryFolder> backups_;
   bool isIncomplete_ = false;  // the file of a wanted model is missing
   std::string firstFile_;
   std::vector<dpgJobFile> models_;  // to be moved to the output folder
-  // Names of the wanted model files in the output folder.
+  // The product-link description, the file that says what to make of each component, asks for the
+  // model files of some components. These are the components, and the names of their model files in
+  // the output folder.
   std::map<const ddplComponent*, std::string> brought_;
-  // Changed models without a destination name: their source files, by the names of the files that
-  // the host wrote.
+  // Models that the product-link description changes but doesn't rename. (It is the file that says
+  // what to make of each component.) The key is the name of the file that the host wrote, the value
+  // is the path of the source file.
   std::map<std::string, std::string> changed_;
 };
 
@@ -506,9 +523,10 @@ void allowRenames() {
   }
 }
 
-// Chooses the simplified representation in which the assembly is converted: the one that the
-// description or the recipe names. `isActive` tells that the assembly was loaded in it. Returns
-// false after it has reported an error.
+// Chooses the simplified representation in which the assembly is converted, that is, with which of
+// its components. Its name comes from the product-link description (the file that says what to make
+// of each component) or from the recipe. `isActive` tells that the assembly was already loaded in
+// this representation. Returns false after it has reported an error.
 bool chooseRepresentation(const dtarnFile* job, bool isActive) {
   dtarnState.simprepNamed = false;
   const dtarnModel* model = job->model;
@@ -521,8 +539,9 @@ bool chooseRepresentation(const dtarnFile* job, bool isActive) {
   return false;
 }
 
-// Creates the job that converts the head of the description, and gives it the model that was
-// created.
+// Creates the job that converts the whole product. `file` is the product-link description, which
+// says what to make of each component. The job's model is the one that was created for the topmost
+// component.
 dtarnFile* createJob(const ddplFile* file) {
   const ddplComponent* head = file->model;
   const dtarnDplSource source(head->location);
@@ -555,7 +574,8 @@ dtarnFile* createJob(const ddplFile* file) {
   return job;
 }
 
-// What must be kept as long as the changed models are in the session.
+// A product-link description says how to change models. This data is kept as long as the host has
+// the changed models in memory.
 struct ModelsAtWork {
   dtarnUsersModels others;
   dpgTemporaryFolder folder{"tarnd"};          // the host writes files for renamed models here
@@ -571,8 +591,9 @@ void noteConcerned(ddplFile* file) {
   iddplComponentVisitComponents(file, file->model, note, true, true, nullptr);
 }
 
-// A host visit of an assembly's features. Returns -1, which ends the visit, at a component that the
-// description concerns.
+// The host calls this function for each feature of an assembly. Returns -1, so that the host stops,
+// if the feature is a component that the product-link description changes or converts, or if it
+// contains such a component. Otherwise returns 0.
 int findConcerned(const ZemFeature* feature, int, void*) {
   return dtarnVisitAnswer([feature] {
     int type = 0;

@@ -7,17 +7,20 @@
 
 struct ddplFile;
 
-// The function that ddplInit takes (driver/ddpl/file.h). Counts the outputs that succeeded and
-// reports the others. Always returns 0.
+// Carries out a product-link description, a file that says how to change models and what to make of
+// them: creates the models and writes the outputs. Counts the outputs that succeeded and reports
+// the others. Always returns 0. It is passed to ddplInit (driver/ddpl/file.h).
 int dtarnDplFileConvert(ddplFile* file);
 
-// Returns whether the changed models of a description are still in the session. They stay there
-// until the end of the job, because the files that are linked to the product are converted from
-// them.
+// Returns whether the host still has models in memory that were changed for a product-link
+// description, a file that says what to make of each component. They stay there until the end of
+// the job, because further files that belong to the product are converted from them.
 bool dtarnDplIsAtWork();
-// Releases the changed models. Called at the end of the job.
+// A product-link description is a file that says how to change models. Removes the changed models
+// from the host's memory. Call it at the end of the job.
 void dtarnDplRelease();
 
-// Returns whether the current description names the model or one below it. Such a model mustn't be
-// written into a linked file, because other products may use the same file.
+// Returns whether this model or one below it is named by the current product-link description, a
+// file that says what to make of each component. Such a model must not be written into a file of
+// its own, because other products may use the same file.
 bool dtarnDplConcerns(ZemMdl model);

@@ -39,8 +39,9 @@ const char* unitName(int unit) {
   }
 }
 
-// Measures the largest dimension of the model, in its own unit. Returns false after it has reported
-// an error.
+// Estimates the size of the model: its greatest extent along the x, y or z axis, in the model's own
+// unit. For a model that lies away from the origin, the result is too large. Returns false after it
+// has reported an error.
 bool measure(ZemMdl model, double* size, int* unit) {
   ZemPoint3d corners[2] = {};
   if (ZemSolidOutlineGet(model, corners) != 0) {
@@ -104,7 +105,8 @@ ZemMdl retrieve(const std::string& folder, const std::string& name) {
 
 // ---- Scales
 
-// Returns the number of decimals for a scale: two, or more if it would be 0 with two.
+// Returns with how many decimals a scale is written: two, or more if it would otherwise be shown as
+// 0.
 int decimalsOf(double scale) {
   int count = 2;
   while (scale * std::pow(10, count) < 1) count++;
@@ -119,8 +121,8 @@ double cut(double scale) {
 
 // ---- Notes of the drawing
 
-// Returns the first text of the note's first line, and writes its content into `text`. Returns null
-// after it has reported an error.
+// Each line of a note consists of one or more texts. Returns the first text of the first line, and
+// copies its characters to `text`. Returns null after it has reported an error.
 ZemDtlnotetext firstText(ZemDtlnotedata data, std::string* text) {
   dtarnHostArray<ZemDtlnoteline> lines;
   if (ZemDtlnotedataLinesCollect(data, &lines.data) != 0 || !lines.measure() || lines.count == 0) {
@@ -142,8 +144,8 @@ ZemDtlnotetext firstText(ZemDtlnotedata data, std::string* text) {
   return texts.data[0];
 }
 
-// Writes the scale or the unit into a note that begins with "SCALE:" or "UNIT:". Leaves other notes
-// unchanged.
+// If a note of the drawing begins with "SCALE:" or "UNIT:", writes the scale or the unit into it.
+// Leaves all other notes unchanged. Returns false after it has reported an error.
 bool fillNote(const ZemModelitem& note, const char* scale, const char* unit) {
   ZemDtlnotedata data = nullptr;
   std::string text;

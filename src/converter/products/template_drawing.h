@@ -11,8 +11,8 @@
 
 class dtarnTemplateDrawing {
  public:
-  // Creates a drawing with this name (without extension). If that fails, the error is reported and
-  // get() returns null.
+  // Creates a drawing of the model. `name` is the name of the drawing without extension. If the
+  // drawing can't be created, an error is reported and get() returns null.
   dtarnTemplateDrawing(ZemMdl model, const std::string& name);
   dtarnTemplateDrawing(const dtarnTemplateDrawing&) = delete;
   dtarnTemplateDrawing& operator=(const dtarnTemplateDrawing&) = delete;
@@ -28,7 +28,9 @@ class dtarnTemplateDrawing {
   bool isReady_ = false;
 };
 
-// The number of the template that suits a model, and the scale for the drawing.
+// There are 16 templates for drawings, for models of different sizes. `index` is the one that suits
+// a model: 0 is for the smallest models, 15 for the largest. `scale` is the scale in which the
+// drawing shows the model. It is 1 unless the model is too small or too large for all templates.
 struct dtarnTemplateChoice {
   int index;
   double scale;

@@ -12,7 +12,8 @@ struct ddplComponent;
 struct ddplParameter;
 struct dtarnVariant;
 
-// A component of the description and the model that is created for it.
+// A component in a product-link description, the file that says what to make of each component, and
+// the model that is created for it.
 struct dtarnVariantUse {
   ddplComponent* component;
   std::string displayName;  // such as "bolt_m6<bolt>"
@@ -20,25 +21,28 @@ struct dtarnVariantUse {
   ZemMdl model = nullptr;
   int32_t type = 0;  // ZEM_MDL_...
   dtarnVariant* variant = nullptr;
-  // Another use of the same model stands for this one: the head of the variant.
+  // Several components can use the same model. Its name and parameters are then taken from one of
+  // them, and the others are duplicates.
   bool isDuplicate = false;
   std::vector<const ddplParameter*> parameters;  // those that must be set
 };
 
-// A model and all components that use it. The first one is the head, whose description is applied
-// to the model.
+// A model that is created for a product-link description, as the list of all components that use
+// it. The first component is the head: what the description says about it is applied to the model.
 struct dtarnVariant {
   std::vector<dtarnVariantUse*> uses;
 };
 
 // ---- Parameters (variant_parameters.cpp)
 
-// Fills `use->parameters` with those that the model lacks or that have another value there. Returns
-// false after an error when the model's parameters can't be read.
+// The product-link description, a file that says how to change models, can give a component other
+// parameters. Compares them with those of the model. Lists in `use->parameters` which of them must
+// be set, because the model lacks them or has another value for them. Returns false after an error
+// when the model's parameters can't be read.
 bool dtarnDplComponentParametersList(dtarnVariantUse* use);
 
-// Sets `use.parameters` in the model. Returns false after an error when one of them couldn't be
-// set, because the product would be wrong then. The other ones are set nevertheless.
+// Sets the parameters in `use.parameters` in the model. If one of them can't be set, the others are
+// set nevertheless, but the result is false after an error, because the product would be wrong.
 bool dtarnDplComponentParametersSet(const dtarnVariantUse& use);
 
 // Removes the parameter "param_dummy", which authors add to make a model without parameters

@@ -18,8 +18,8 @@ struct DeleteParameter {
 using Parameter = std::unique_ptr<ddplParameter, DeleteParameter>;
 using Parameters = std::vector<Parameter>;
 
-// Converts a parameter of the host to the form that descriptions use. Returns null after an error
-// when its type is unknown.
+// Converts a parameter of the host to the form that product-link descriptions use, the files that
+// say what to make of each component. Returns null after it has reported that the type is unknown.
 Parameter parameterFrom(const std::string& name, const ZemParamvalue& value) {
   Parameter parameter(ddplParameterCreate());
   parameter->name = dpgStrdup(name.c_str());
@@ -50,8 +50,9 @@ Parameter parameterFrom(const std::string& name, const ZemParamvalue& value) {
   return parameter;
 }
 
-// Converts a parameter of the description to a value of the host. A `value` that is already a note
-// id remains one. Returns false after an error when the host has no such type.
+// Converts a parameter of a product-link description, the file that says how to change models, to a
+// value of the host. An integer becomes the id of a note if `value` already is such an id. Returns
+// false after it has reported that the host has no such type.
 bool valueFrom(const ddplParameter& parameter, ZemParamvalue* value) {
   switch (parameter.type) {
     case DDPL_TYPE_BOOLEAN: {
@@ -115,8 +116,8 @@ bool listOwn(const dtarnVariantUse& use, Parameters* list) {
   return false;
 }
 
-// Gets the item of the model that owns its parameters. Returns false after it has reported an
-// error.
+// In the host, parameters belong to an item. Sets `item` to the item that stands for the whole
+// model. Returns false after it has reported an error with the code `errorCode`.
 bool ownerOf(const dtarnVariantUse& use, int errorCode, ZemModelitem* item) {
   *item = {use.type, 0, use.model};
   if (ZemMdlIdGet(use.model, &item->id) == 0) return true;
@@ -124,8 +125,8 @@ bool ownerOf(const dtarnVariantUse& use, int errorCode, ZemModelitem* item) {
   return false;
 }
 
-// Changes the value of a parameter that the model has. Returns false after it has reported an
-// error.
+// Changes the value of a parameter that the model already has. Returns false after it has reported
+// an error.
 bool dtarnDplParameterValueSet(const dtarnVariantUse& use, const ddplParameter& wanted) {
   const char *name = wanted.name, *component = use.fileName.c_str();
   ZemModelitem item;

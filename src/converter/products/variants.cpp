@@ -63,7 +63,8 @@ class Generator {
     return false;
   }
 
-  // Calls the function for all uses except duplicates. Returns false as soon as one call does.
+  // Calls function(use) once for each model that is created. `use` is the component that represents
+  // all components with this model. If a call returns false, stops and returns false.
   template <class Function>
   bool forEachHead(Function function) {
     for (const auto& variant : variants_) {
@@ -101,8 +102,9 @@ class Generator {
     return true;
   }
 
-  // Resumes the component if it is suppressed. Sets `found` to its model, unless it is already set.
-  // Returns false after it has reported an error.
+  // If a component is suppressed (switched off) in its assembly, makes the host activate it. If
+  // `*found` is null, sets it to the component's model. Returns false after it has reported an
+  // error.
   static bool resume(const ZemFeature* feature, ZemMdl* found) {
     int status = 0;
     if (ZemFeatureStatusGet(feature, &status) != 0) {
@@ -122,8 +124,10 @@ class Generator {
     return true;
   }
 
-  // Returns whether the feature shows the model that the description names. If the id is wrong or
-  // from an older assembly, that is reported, because another model would be changed.
+  // The product-link description, a file that says how to change models, names a component by its
+  // id and by its model. Returns whether `feature`, which has this id, really shows this model. If
+  // the id is wrong or comes from an older assembly, reports that, because otherwise another model
+  // would be changed.
   static bool isDescribed(const ddplComponent* component, const ZemFeature& feature) {
     int type = 0;
     char16_t name[ZEM_MDLNAME_SIZE] = {};
@@ -201,8 +205,9 @@ class Generator {
     const ZemMdl model = retrieveFrom(source);
     dtarnDirectoryRestore();
     if (!model || dtarnSessionIsUsers()) return model;
-    // The host may have taken the model from an open workspace instead of the folder. That is only
-    // right for a drawing whose model names a workspace.
+    // The model was requested from a folder, but the host may have taken it from an open workspace.
+    // That would be an error, so it is checked. It isn't checked if the product itself, the topmost
+    // model that is changed, was requested from a workspace.
     const bool wantsFolder = dtarnDplSource(file_->model->location).workspace.empty();
     return !wantsFolder || dtarnWorkspaceCheckModel(model) ? model : nullptr;
   }
@@ -314,8 +319,8 @@ class Generator {
            !std::all_of(childrenA.begin(), childrenA.end(), isInBoth);
   }
 
-  // Makes the first use with a destination name the head of the variant. All others become
-  // duplicates.
+  // Decides which component stands for a model that several components use: the first one that
+  // gives the model a name (its destination). All others become duplicates.
   static void chooseHead(dtarnVariant* variant) {
     std::vector<dtarnVariantUse*>& uses = variant->uses;
     std::reverse(uses.begin(), uses.end());  // the last use takes precedence
@@ -362,7 +367,8 @@ class Generator {
                static_cast<int>(kLongest));
       return false;
     }
-    // The host refuses any name that is in use, even if the model itself has it.
+    // The host refuses to rename a model to a name that is in use, even if it is the model's own
+    // name. So nothing is done if the model already has this name.
     const std::string fileName = dtarnUppered(name + "." + dtarnFileTypeName(head->type));
     if (fileName == head->fileName) return true;
     monitorStart("Renaming component/drawing [" + head->displayName + "] -> [" + name + "]\n");
@@ -392,7 +398,8 @@ class Generator {
     return true;
   }
 
-  // Deletes the family tables, because the result is only one variant of the model.
+  // A family table lists the variants of a model. A created model stands for a single variant, so
+  // its table is deleted. Returns false after it has reported an error.
   bool eraseFamilies() {
     return forEachHead([](const dtarnVariantUse& use) {
       if (!isSolid(use.type)) return true;
@@ -458,8 +465,10 @@ class Generator {
     return true;
   }
 
-  // Sets `client` of each component to its model, because the records to which it points are
-  // deleted now.
+  // Each component in the product-link description has a pointer `client` for the converter's own
+  // data. Until now it pointed to a dtarnVariantUse, which will be deleted. Sets it to the model
+  // that was created for the component, or to null if the component shares the model of another
+  // one.
   void release() {
     for (const auto& use : uses_) use->component->client = use->isDuplicate ? nullptr : use->model;
   }

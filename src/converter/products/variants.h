@@ -8,9 +8,11 @@
 class dtarnUsersModels;
 struct ddplFile;
 
-// Returns 0 on success and -1 after it has reported an error. In both cases, `client` of each
-// component is then the model that was created for it, or null if it shares the model of another
-// component. `fullPath` is the file from which the model was loaded.
+// Creates the models for the product-link description `file`, which says for each component which
+// model to use and how to change it. Returns 0 on success and -1 after it has reported an error. In
+// both cases, `client` of each component is then the model that was created for it, or null if it
+// shares the model of another component. `fullPath` of the component is the file from which the
+// model was loaded.
 //
 // The host may write files for renamed models into `folder`. `others` are the models on which a
 // user works: it is an error if the description would change one of them.

@@ -34,8 +34,8 @@ namespace {
 
 // ---- Where a model occurs
 
-// Finds the places of a model in the product. It is filled when the first state refers to items of
-// models, so states needn't search the structure each time.
+// Finds all components of the product that show a certain model. The list of all components is made
+// once, when it is needed first, so the structure isn't searched again for each state.
 class Occurrences {
  public:
   void fill(const dvfFile* file) {
@@ -51,8 +51,8 @@ class Occurrences {
     }
   }
 
-  // Calls use(ids) for each component that shows the model. `ids` lead from the top of the product
-  // down to the component.
+  // Calls use(ids) for each component that shows the model. `ids` are the components that lead to
+  // it from the top of the product.
   template <class Use>
   void forEach(const dvfFile* file, const std::string& model, Use use) const {
     const auto found = definitions_.find(dtarnUppered(model));
@@ -62,8 +62,8 @@ class Occurrences {
   }
 
  private:
-  // Returns the name of the node's model file, in upper case because the host and the structure may
-  // write it differently.
+  // Returns the name of the node's model file. The result is in upper case, because the host and
+  // the structure may write the same name differently.
   static std::string nameOf(const dvfAssembly* node) {
     if (!node->source) return dtarnUppered(node->name ? node->name : "");
     const dpgOwned<char> name(dvfSourceDisplayName(node->source));
@@ -110,8 +110,10 @@ bool isTyped(int32_t type) {
   }
 }
 
-// Returns whether the state shows an annotation that it lists. An annotation whose references are
-// missing is shown only if it refers to a cross section.
+// The host may list annotations with a state that the state doesn't show. Returns whether this one
+// is shown. `all` are all annotations that are listed with the state. `road` tells whether the list
+// comes from the host's functions for single states or from its neutral data, objects that describe
+// all states together.
 bool isShown(const ZemModelitem& annotation, std::span<const ZemModelitem> all,
              dtarnStateRoad road) {
   if (!isTyped(annotation.type)) return true;
@@ -147,8 +149,9 @@ void addObject(dvfStateNode* entry, const std::string& id, bool isVisible) {
   dvfStateNodeAddObject(entry, object);
 }
 
-// Adds a visible annotation to the entry of its component. With `asObject`, datums and the like
-// become objects of the component, as the current viewer expects.
+// Makes an annotation visible in a state. `entry` is the state's entry for the component with the
+// annotation. If `asObject` is true, a datum is stored as an object of the component instead of as
+// an annotation, as viewers of the current formats expect.
 void addAnnotation(dvfStateNode* entry, const Shown& annotation, bool asObject) {
   if (asObject && !annotation.isTyped) return addObject(entry, annotation.id, true);
   dvfPmiState* pmi = dvfPmiStateCreate();
@@ -213,8 +216,8 @@ void dtarnCombStateAnnotationsProcess(dtarnFile* job, dtarnStateRoad road,
 
 namespace {
 
-// Returns the letter with which the names of such items begin, such as 'D' in "D12", or 0 for items
-// that have no such name.
+// Returns the letter with which the ids of items of this type begin, such as 'F' in "F12", or 0 for
+// items that have no such id.
 char dtarnItemTypeLetter(int32_t type) {
   switch (type) {
     case ZEM_ITEM_FEATURE:
@@ -246,7 +249,8 @@ char dtarnItemTypeLetter(int32_t type) {
 
 bool isComponent(int32_t type) { return type == ZEM_ITEM_PART || type == ZEM_ITEM_COMPONENT_PATH; }
 
-// Returns whether the item is a component. Within its assembly, a component is also a feature.
+// Returns whether the item is a component. The host may also list a component as a feature of its
+// assembly.
 bool isComponent(const ZemModelitem& item) {
   int type = 0;
   return isComponent(item.type) ||
@@ -254,14 +258,15 @@ bool isComponent(const ZemModelitem& item) {
           type == ZEM_FEAT_COMPONENT);
 }
 
-// Applies the items that a layer state shows or hides one by one.
+// A layer state is the author's choice of layers and single items that are shown or hidden. This
+// class enters the single items into the converted state.
 class Items {
  public:
   Items(dtarnFile* job, dvfStateNode* root)
       : job_(job), root_(root), hasObjects_(dtarnFileIsKStelOutput(job->file)) {}
 
-  // Shows or hides the item in all occurrences of its model, because the host doesn't tell which
-  // one is meant.
+  // Shows or hides an item. If several components show the model that contains it, the item is
+  // shown or hidden in all of them, because the host doesn't tell which one is meant.
   void set(const ZemModelitem& item, bool isShown) {
     if (!item.owner || item.owner == job_->model->model) return setAt(root_, item, isShown);
     Occurrences& occurrences = job_->record<Occurrences>();
@@ -277,7 +282,8 @@ class Items {
   }
 
  private:
-  // `place` is the entry of the model that holds the item.
+  // Makes the state show or hide an item in one component. `place` is the state's entry for this
+  // component.
   void setAt(dvfStateNode* place, const ZemModelitem& item, bool isShown) const {
     if (isComponent(item)) {
       dtarnStateShow(dvfStateFindChildById(place, item.id, true), isShown);
@@ -334,8 +340,10 @@ class Items {
   bool hasObjects_;
 };
 
-// Finds the first layer state among the items of the combined state. `layerState` gets the id -1
-// when there is none. Returns false after a warning when the host can't tell.
+// A combined state, a view that the author has saved, may contain a layer state, which shows and
+// hides layers. Sets `layerState` to the first one, or its id to -1 when there is none.
+// `combinedName` receives the name of the combined state. Returns false after a warning when the
+// host can't tell.
 bool findLayerState(const dtarnFile* job, int32_t combinedId, std::string* combinedName,
                     ZemModelitem* layerState) {
   ZemModelitem combined = {};
@@ -365,8 +373,9 @@ bool findLayerState(const dtarnFile* job, int32_t combinedId, std::string* combi
   return true;
 }
 
-// Hides the components on a hidden layer, except those that the layer state shows or hides one by
-// one.
+// A layer state is the author's choice of layers and single items that are shown or hidden. Hides
+// the components on a hidden layer, except those for which the layer state itself says whether they
+// are shown.
 void hideComponents(const dtarnFile* job, const ZemModelitem& layer, const std::string& layerName,
                     dvfStateNode* root) {
   ZemLayerItem* items = nullptr;
@@ -390,8 +399,9 @@ void hideComponents(const dtarnFile* job, const ZemModelitem& layer, const std::
   if (items) ZemLayeritemarrayFree(&items);
 }
 
-// Adds what the layer state says about components and single items to the state of `root`. Returns
-// false after a warning when the host can't tell.
+// Converts a layer state, the author's choice of layers and single items that are shown or hidden.
+// Stores in the converted state which components and items that concerns. `root` is the top entry
+// of the converted state. Returns false after a warning when the host can't tell.
 bool readLayerState(dtarnFile* job, const ZemModelitem& layerState, const std::string& name,
                     dvfStateNode* root) {
   constexpr int kHidden = 3, kHiddenToo = 5;
@@ -458,7 +468,10 @@ bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dv
     if (!readLayerState(job, layerState, name, made->root)) return false;
     known = std::move(made);
   }
-  // Components that the representation hides stay hidden, even if the layer state shows them.
+  // A combined state is a view that the author has saved. The layer state, which shows and hides
+  // layers, is part of it. Adds the settings of the layer state to the combined state. Components
+  // that the combined state already hides, for example by a representation, stay hidden even if the
+  // layer state shows them.
   dtarnStateNodeMerge(dvfStateFindByName(state, nullptr, true), known->root);
   return true;
 }

@@ -26,14 +26,16 @@
 
 namespace {
 
-// The host saves axes with ten digits. Scales that differ from 1 by less than this are taken as 1.
+// The host stores the axes of a placement with only ten digits, so the length of a unit vector
+// isn't exactly 1. A smaller difference than this isn't taken for a change of size.
 constexpr double kScaleRounding = 1e-9;
 
-// Lengths of the units of assemblies in metres, for those that contain moved components.
+// Length units of assemblies in metres. They are needed for assemblies whose components are moved
+// by a state.
 struct AssemblyUnits {
   std::unordered_map<ZemMdl, double> factors;
-  // Units of assemblies that aren't loaded, by path. There is no value if the assembly can't be
-  // loaded.
+  // Units of assemblies that aren't loaded, by the path to the assembly. There is no value if it
+  // can't be loaded.
   std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;
 };
 
@@ -43,8 +45,9 @@ double unitOf(ZemMdl assembly) {
   return factor;
 }
 
-// Returns the length unit of an assembly that isn't loaded, because the job keeps only one model in
-// memory. Loads the assembly for this and erases it again. `ids` lead to it from `above`.
+// Returns the length unit of an assembly in metres. The assembly isn't loaded, because the job
+// keeps only one model in memory, so it is loaded for this and then erased again. `ids` are the
+// components that lead to it from the assembly `above`. Returns nothing if it can't be loaded.
 std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids) {
   ZemFeature component = {};
   int type = 0;
@@ -82,7 +85,7 @@ ZemAsmcomppath parentOf(const ZemAsmcomppath& path) {
   return parent;
 }
 
-// Returns false only if the host knows for certain that there is no such component.
+// Returns whether the component exists. If the host can't tell, the result is true.
 bool isThere(const ZemAsmcomppath& path) {
   if (path.count == 0) return true;
   const ZemAsmcomppath parent = parentOf(path);

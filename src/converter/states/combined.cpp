@@ -28,8 +28,9 @@
 
 namespace {
 
-// How the text of a combined state lists an item of this type. A null text means that there is no
-// line.
+// A combined state consists of items, such as a view and an exploded state. Viewers show a text
+// with it that lists them. This record tells how items of one type are listed. An item for which
+// the text is null isn't listed.
 struct ItemKind {
   int32_t type;
   const char* label;
@@ -98,7 +99,7 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
     }
     return;
   }
-  // The item has no name if the host couldn't tell it. The converted state has one.
+  // If the host couldn't tell the item's name, that of the converted state or view is used.
   addLine(!item.name.empty() ? item.name : view ? view->name : found->name);
   if (view) {
     dtarnCombStateSetView(job_, state, view);
@@ -124,8 +125,8 @@ void dtarnCombinedState::add(bool isDefault) {
 
 namespace {
 
-// Reads the host's matrices of a view. `matrix` leads from the model to the screen, and `panZoom`
-// holds the view's pan and zoom. Returns false after a warning.
+// Reads two matrices of a view from the host: `matrix`, which turns the model into the view, and
+// `panZoom`, which shifts and scales it on the screen. Returns false after a warning.
 bool getHostView(ZemMdl model, const char* name, double matrix[16], double panZoom[16]) {
   const auto fail = [name](const char* what) {
     dpgWarning(1, "Failed to get %s for view \"%s\"\n", what, name);
@@ -208,8 +209,10 @@ struct Looks {
   dtarnHostArray<int> unknown;
 };
 
-// Returns false for a default appearance state that leaves the model unchanged. Only neutral data
-// lists such states.
+// An appearance state gives components other colours. Returns whether it must be converted. That
+// isn't necessary for a default state that leaves the model unchanged. Such states only occur if
+// the job reads all states together, from the host's neutral data. If it asks the host for each
+// state, the result is always true.
 bool isWanted(const ZemModelitem& look, const Looks& looks, dtarnStateRoad road) {
   if (road == DTARN_STATES_FROM_HOST) return true;
   int isDefault = 0;

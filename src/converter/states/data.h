@@ -1,8 +1,9 @@
-// Internal to this folder: conversion of the host's neutral data to author states.
+// Internal to this folder: converts the host's neutral data to states of the output. These data
+// describe all states of a model.
 //
-// The host creates the data objects and passes them to receivers (data_receivers.cpp), one for each
-// kind of state. The receivers convert them. Combined states are only collected in the context and
-// are converted last (data_states.cpp).
+// The host creates objects with the data and passes them to receivers, which convert them.
+// data_receivers.cpp has a receiver for each kind of state. Combined states are only collected in
+// the context, and converted last (data_states.cpp).
 #pragma once
 
 #include <string>
@@ -13,7 +14,9 @@
 class ndregistry;
 struct dtarnFile;
 
-// A combined state that the recipe wants, as read from the neutral data and the host.
+// A combined state (a view that the author has saved) for which the recipe asks. A part of this
+// record comes from the host's neutral data, objects that describe all states of a model. The
+// host's functions supply the rest.
 struct dtarnCombStateSummary {
   ZemModelitem state = {};
   std::string name;
@@ -29,15 +32,20 @@ struct dtarnStateContext {
   std::vector<dtarnCombStateSummary> combined = {};
 };
 
-// Returns whether the recipe wants the representations of the job's model to be read from neutral
-// data.
+// A simplified representation shows an assembly without some of its components. The host can
+// describe representations by functions or by neutral data, objects with all states of a model.
+// Returns whether those of the job's model are to be read from neutral data.
 bool dtarnSimprepsAreInData(const dtarnFile* job);
 
-// Returns the receivers of neutral data, which are created at the first call and kept for all jobs.
-// They use the context of the living dtarnStateReceiver and refuse all data when there is none.
+// Returns the objects that receive the host's neutral data, a description of all states of a model.
+// These receivers are created at the first call and kept for all jobs. They ignore all data unless
+// a dtarnStateReceiver exists. If `withSimpreps` is true, they also accept simplified
+// representations, the states that leave out components.
 ndregistry* dtarnStateReceiversRegister(bool withSimpreps);
 
-// Sets the context that the receivers use, until the end of the scope.
+// The host describes all states of a model by objects, its neutral data, and passes them to
+// receivers. While an object of this class exists, the receivers accept them and store the results
+// in `context`. At other times they ignore them.
 class dtarnStateReceiver {
  public:
   explicit dtarnStateReceiver(dtarnStateContext* context) { current = context; }

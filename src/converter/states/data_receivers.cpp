@@ -1,4 +1,5 @@
-// Receivers that convert the host's neutral data, one for each kind of state.
+// Receives and converts the host's neutral data, which describe all states of a model. There is a
+// receiver for each kind of state.
 //
 // Any handle in the host's objects may be null, and any number may be unset.
 #include <iterator>
@@ -29,7 +30,8 @@ namespace {
 
 // ---- Reading the host's objects
 
-// Calls use(element, index) for each object of a list.
+// Calls use(element, index) for each element of a list of the host. Leaves out elements that are
+// null.
 template <class List, class Use>
 void forEach(const xrchandle<List>& list, Use use) {
   const int count = xisobject(list) ? list->getarraysize() : 0;
@@ -39,8 +41,9 @@ void forEach(const xrchandle<List>& list, Use use) {
   }
 }
 
-// Reads the path of a component from its ids, which start at the job's model. Returns false after a
-// warning if there is no such component.
+// Sets `path` to the path of a component. `ids` are the components that lead to it from the job's
+// model. Returns false after a warning if there is no such component. The warning names the state:
+// `what` is its kind, such as "SimpRep", and `name` its name.
 bool readPath(dtarnFile* job, const xrchandle<xintsequence>& ids, const char* what,
               const std::string& name, ZemAsmcomppath* path) {
   const int count = xisobject(ids) ? ids->getarraysize() : -1;
@@ -71,7 +74,7 @@ void showRoot(dvfStateNode* root) {
 
 // ---- Explode states
 
-// Reads the new placement of a component. The frame's vectors are the columns of the matrix.
+// Reads the new placement of a component. The vectors of `frame` are its axes and its origin.
 // Returns false when one of them isn't set.
 bool readFrame(const xrchandle<ND_BaseMatrix43_L01>& frame, double matrix[16]) {
   if (!xisobject(frame)) return false;
@@ -171,8 +174,10 @@ void dtarnNDLayerStatesReceive(dtarnStateContext* context, ND_LayerStates_L01* s
 
 // ---- Named views
 
-// Enters the ids of the views into the table of states. The views themselves were already converted
-// with the host's functions (views.h).
+// The named views of the model have already been converted with the host's functions (views.h). But
+// combined states refer to a view by the id that it has in the neutral data, the host's description
+// of all states. So this function adds the converted views to the table of converted states under
+// these ids.
 void dtarnNDNamedViewsReceive(dtarnStateContext* context, ND_NamedViewSet_L01* views) {
   dtarnFile* job = context->job;
   if (!(job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_VIEWS))) return;
@@ -239,8 +244,10 @@ void dtarnNDStylesReceive(dtarnStateContext* context, ND_StylesArray_L01* styles
 
 // ---- Simplified representations
 
-// Applies one rule of a representation. Returns false after a warning when the representation can't
-// be converted because of it.
+// Applies one rule of a simplified representation: such a rule hides or replaces a component.
+// `index` is the number of the rule, for the log. `root` is the entry of the converted state for
+// the whole product. Returns false after a warning when the rule, and so the whole representation,
+// can't be converted.
 bool applyRule(dtarnFile* job, const xrchandle<ND_SimpRepRule_L01>& rule, int index,
                const std::string& name, dvfStateNode* root) {
   enum { DRAW = 1, HIDE = 2, SUBSTITUTE = 3, DRAW_NOTHING = 4 };
@@ -292,8 +299,10 @@ void dtarnNDSimpRepsReceive(dtarnStateContext* context, ND_SimpRepArray_L01* sim
 
 // ---- Combined states
 
-// Reads what neutral data doesn't tell about a combined state with the host's functions. Returns
-// false when the state isn't published, so it is left out.
+// A combined state is a view that the author has saved. The host has described it in its neutral
+// data, together with all other states, but not completely. So this function reads the rest with
+// the host's functions. Returns false when the author hasn't published the state, which is left out
+// then.
 bool askHost(dtarnFile* job, dtarnCombStateSummary* summary) {
   const int32_t id = summary->state.id;
   if (int status =
@@ -368,8 +377,8 @@ void dtarnNDCombStatesReceive(dtarnStateContext* context, ND_VMCombRep_L05* comb
 
 // ---- Registration
 
-// Passes an object of the host to its receiver. Exceptions are caught and reported here, because
-// they must not pass through the host, which called this function.
+// The host calls this function with an object that contains states. Passes the object to the
+// function `receive`. Reports exceptions, because they must not reach the host.
 template <class T, void (*receive)(dtarnStateContext*, T*)>
 bool guarded(T* object, const char*) {
   dtarnStateContext* context = dtarnStateReceiver::current;
@@ -391,7 +400,9 @@ template <class T, void (*receive)(dtarnStateContext*, T*)>
 std::unique_ptr<ndpropagator> receiver() {
   return std::make_unique<ndxtypedprop_cb<T>>(guarded<T, receive>);
 }
-// Returns a receiver for an old form of the data, which only contains the newer forms.
+// The host describes states by objects and passes each of them to a receiver. Returns a receiver
+// that does nothing with the object itself. It is for objects in an old format, which only contain
+// objects in newer formats. These have receivers of their own.
 template <class T>
 std::unique_ptr<ndpropagator> head() {
   return std::make_unique<ndxtypedprop_cb<T>>(nullptr);

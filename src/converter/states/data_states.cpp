@@ -1,4 +1,5 @@
-// Conversion of author states from the host's neutral data. The host passes all states in one call.
+// Converts the states of a model from the host's neutral data. The host passes all states in one
+// call.
 #include "converter/client/host.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -16,8 +17,8 @@ namespace {
 
 constexpr dtarnStateRoad kDataRoad = DTARN_STATES_FROM_DATA;
 
-// Returns the view to which an item of a combined state refers. Converts the view first if that
-// hasn't been done.
+// A combined state consists of items, one of which can be a view. Returns the converted form of
+// this view. Converts the view now if that hasn't been done.
 dvfViewState* viewOf(dtarnFile* job, const dtarnCombStateItem& item) {
   dvfViewState* view = dtarnStatesOf(job).findView(item.id);
   if (view || item.name.empty() || item.name == kStandardOrientation) return view;

@@ -68,7 +68,7 @@ void dtarnFileConvertAnnotation(dtarnFile* job, const ZemModelitem* annotation) 
   }
 }
 
-// Returns the type that dtarnAnnotationIsStateDependent expects for the annotation.
+// Returns the output's type for an annotation of the host (DVF_MARKUP_...).
 uint32_t markupTypeOf(const ZemModelitem& annotation) {
   switch (annotation.type) {
     case ZEM_ITEM_DIMENSION:
@@ -91,7 +91,8 @@ uint32_t markupTypeOf(const ZemModelitem& annotation) {
 
 // ---- What the host shows
 
-// Activates combined states. The destructor makes the host show again what it showed before.
+// Makes the host show combined states, the views that a model's author has saved. The destructor
+// makes it show again what it showed before.
 class ActiveState {
  public:
   explicit ActiveState(dtarnModel* model)
@@ -102,8 +103,8 @@ class ActiveState {
   ActiveState& operator=(const ActiveState&) = delete;
   ~ActiveState() { restore(); }
 
-  // Returns false when the host can't tell which state is active. Then no other state may be
-  // activated, because the former one couldn't be restored.
+  // Returns whether the host could tell which state is active now. If not, no other state may be
+  // activated, because the present one couldn't be restored afterwards.
   bool isKnown() const { return isKnown_; }
 
   bool activate(const ZemModelitem& state) {
@@ -112,7 +113,8 @@ class ActiveState {
     return ZemCombstateActivate(model_->model, &state) == 0;
   }
 
-  // Moves exploded components back to their places, for which annotations are converted.
+  // Moves the components of an exploded view back to their normal places, because annotations must
+  // be converted for these places.
   void unexplode() const {
     if (dtarnModelIsAssembly(model_)) ZemAssemblyUnexplode(model_->model);
   }
@@ -145,7 +147,9 @@ class ActiveState {
 // ---- Views
 
 struct Views {
-  // By the names of state and view.
+  // The host may shift and scale a view differently in each combined state. This map contains the
+  // matrices of the view for each state. The key consists of the names of the state and of the
+  // view.
   std::map<std::pair<std::string, std::string>, dtarnCombStateView> byNames;
 };
 
@@ -172,7 +176,8 @@ void readView(dtarnFile* job, const ZemModelitem& item, const std::string& state
 
 // ---- The pass
 
-// A combined state of the model.
+// A combined state (a view that the author has saved) of the model, and the items to which it
+// refers.
 struct Combined {
   ZemModelitem item;
   int index;
@@ -182,8 +187,9 @@ struct Combined {
   bool isActive = false;
 };
 
-// Returns whether an item of a combined state is a section or a reduced representation. With these,
-// the host may show the state's views with another pan and zoom.
+// Returns whether this item of a combined state is a cross section, or a representation that leaves
+// out components. With these, the host may show the state's views with another pan and zoom, which
+// must be read while the state is active.
 bool changesView(const dtarnFile* job, const ZemModelitem& reference) {
   if (reference.type == ZEM_ITEM_XSEC) return true;
   if (reference.type != ZEM_ITEM_SIMPREP || reference.id == -1) return false;
@@ -194,7 +200,9 @@ bool changesView(const dtarnFile* job, const ZemModelitem& reference) {
          (ZemSimprepTypeGet(&simprep, &type) != 0 || type == 1);
 }
 
-// Converts the deferred annotations of the job's model.
+// Some annotations are only visible in certain combined states, which are views that the author has
+// saved. Makes the host show these states of the job's model one after the other, and converts the
+// annotations that become visible.
 class Pass {
  public:
   explicit Pass(dtarnFile* job)
@@ -290,9 +298,10 @@ class Pass {
            dtarnAnnotationIsStateDependent(&annotation, markupTypeOf(annotation));
   }
 
-  // Returns the indices of the deferred annotations that the state shows and that aren't converted
-  // yet. They keep their order, because annotations attached to a dimension must be converted
-  // before it.
+  // Some annotations are converted only while the host shows a combined state, a view that the
+  // author has saved. Returns those that `state` shows and that haven't been converted yet, as
+  // indices in the list of these annotations. They keep their order, because annotations on a
+  // dimension must be converted before the dimension.
   std::vector<size_t> findShown(const Combined& state) const {
     dtarnHostArray<ZemModelitem> listed;
     dtarnHostArray<int> statuses;

@@ -8,13 +8,15 @@
 
 struct dtarnFile;
 
-// The matrices of a view as the host had them while a combined state was active.
+// What the host knew of a view while it showed a combined state: `matrix` turns the model into the
+// view, and `panZoom` shifts and scales it on the screen.
 struct dtarnCombStateView {
   double matrix[16];
   double panZoom[16];
 };
 
-// Returns null when the state wasn't activated or the host didn't give the matrices. `state` and
-// `view` are names in the host.
+// The host may shift and scale a view differently in each combined state. Returns the matrices that
+// the view had while the host showed the state. `state` and `view` are their names in the host.
+// Returns null when the host didn't show the state or didn't give the matrices.
 const dtarnCombStateView* dtarnCombStateFindView(dtarnFile* job, const char* state,
                                                  const char* view);

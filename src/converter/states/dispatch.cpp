@@ -31,7 +31,8 @@ bool isHarness(const dtarnModel* model) {
   return ZemHarnessCheck(model->model, &flag) == 0 && flag;
 }
 
-// Returns whether the job names a representation of the model and the host shows one.
+// Returns whether the job asks for a certain simplified representation of the model, which leaves
+// out some components, and the host shows one now.
 bool showsRepresentation(const dtarnFile* job) {
   const dvfSource* source = job->file->rootSource;
   if (!source || !source->form || !*source->form) return false;
@@ -59,8 +60,9 @@ bool haveViews(const dvfAssembly* node) {
   return false;
 }
 
-// Warns that viewers can't restore the pan and zoom of the states, which are known only while the
-// whole product is in memory.
+// Warns that viewers can't restore the pan and zoom of the states. They aren't known if the host
+// has only one model in memory at a time, never the whole product. `aim` is a word of the message,
+// which comes before "get correct Pan/Zoom".
 void warnOfMode(const dtarnModel* model, const char* aim) {
   if (model->mode != DTARN_MODE_MINIMUM || !haveViews(model->node)) return;
   const bool isPositioning = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
@@ -83,8 +85,8 @@ void convertStates(dtarnFile* job) {
   dtarnStatesFinish(job);
 }
 
-// Removes from the states what they say about components, because the product is written without
-// components. Exploded views and representations say nothing else, so they are deleted.
+// Removes what the states say about components. This is necessary when the product is written
+// without its components. Exploded views and representations say nothing else, so they are deleted.
 void forgetComponents(dvfAssembly* node) {
   for (dvfStateItem *item = dvfAssemblyDetailsGet(node).stateItems, *next; item; item = next) {
     next = item->next;

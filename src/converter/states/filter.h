@@ -1,5 +1,9 @@
-// Chooses the states that the recipe wants. The recipe has an option for each kind of state: 0 for
-// none, 1 for all, 2 for those whose name matches the patterns, 3 for those whose name doesn't.
+// Chooses the states that the recipe wants. The recipe has an option for each kind of state:
+//
+//   0   none
+//   1   all
+//   2   those whose name matches the patterns in the recipe
+//   3   those whose name doesn't match them
 #pragma once
 
 #include <string>
@@ -9,7 +13,9 @@
 
 struct dtarnFile;
 
-// What the converter does with a state.
+// The author of a model can save states, such as exploded views. The converter offers a state to
+// users of the viewer (kListed), only uses it to build combined states (kMaterial), or doesn't
+// convert it at all (kNone).
 enum class dtarnStateUse {
   kListed,
   kMaterial,  // rejected by the filter, but converted because combined states may refer to it
@@ -18,11 +24,13 @@ enum class dtarnStateUse {
 
 class dtarnStateFilter {
  public:
-  // What option 2 accepts when the recipe has no patterns.
+  // What the filter accepts if the recipe asks for names that match patterns (option 2), but has no
+  // patterns.
   enum class WithoutPatterns { kNone, kAll };
 
-  // `option` and `patterns` are keys of the recipe. Invalid patterns are reported, and all states
-  // are accepted.
+  // Reads from the recipe which of the states that authors have saved, such as exploded views, are
+  // to be converted. `option` and `patterns` are the recipe's keys for that. If the patterns are
+  // invalid, that is reported and all states are accepted.
   dtarnStateFilter(const dtarnFile* job, const drcpKey& option, const drcpKey& patterns,
                    WithoutPatterns missing = WithoutPatterns::kNone);
   dtarnStateFilter(const dtarnStateFilter&) = delete;
@@ -32,8 +40,9 @@ class dtarnStateFilter {
   bool accepts(const std::string& name) const;
   dtarnStateUse useOf(const std::string& name) const;
 
-  // Returns true when no state of this kind is needed, not even for combined states, so the host
-  // needn't be asked.
+  // Returns true when the recipe asks neither for states of this kind nor for combined states
+  // (saved views), which could contain them. The host then needn't be asked for states of this
+  // kind.
   bool skipsAll() const { return option_ == 0 && !combined_; }
 
  private:
@@ -43,5 +52,6 @@ class dtarnStateFilter {
   meRegex* expression_ = nullptr;
 };
 
-// Returns whether the recipe wants any combined states.
+// Returns whether the recipe asks for any combined states, which are views that the author has
+// saved.
 bool dtarnCombStatesWanted(const dtarnFile* job);

@@ -1,4 +1,4 @@
-// Conversion of author states with the host's functions, which are called for each state and its
+// Converts the states of a model with the host's functions, which are called for each state and its
 // items.
 #include <span>
 #include <string>
@@ -105,7 +105,8 @@ void convertExplodes(dtarnFile* job) {
 
 // ---- Layer states
 
-// Sets the layer's visibility from the host's status. Returns false for an unknown status.
+// Sets whether a converted state shows a layer. `status` is the host's code: -1, 1 and 2 show the
+// layer, 3 and 5 hide it. Returns false for any other code.
 bool setVisibility(dvfLayer* layer, int status) {
   switch (status) {
     case -1:
@@ -174,7 +175,8 @@ void dtarnLayerStatesConvertHost(dtarnFile* job) {
 
 // ---- Combined states
 
-// Returns the host's name for an item of a combined state, or "" if there is none.
+// A combined state consists of items, such as a view or an explode state. Returns the host's name
+// for an item, or "" if there is none.
 std::string nameOf(const dtarnFile* job, const ZemModelitem& item) {
   char16_t wide[ZEM_NAME_SIZE] = {};
   if (item.type == ZEM_ITEM_XSEC) {

@@ -1,5 +1,6 @@
-// Merges the entries of one state into those of another. The time depends on the number of entries,
-// not on the size of the product.
+// Merges one state into another. A state has entries for those components about which it says
+// something. The time for merging depends on the number of these entries, not on the size of the
+// product.
 #include <algorithm>
 #include <unordered_set>
 
@@ -13,14 +14,14 @@
 
 namespace {
 
-// What a state says about the visibility of a component, and of the components below it that have
-// no entries.
+// Whether a state shows a component (`self`), and whether it shows the components below it that
+// have no entries of their own (`children`).
 struct Shown {
   bool self, children;
 };
 
-// Returns the visibility from the component's entry. `above` is the visibility that the component
-// inherits, which applies if `entry` is null or doesn't set any.
+// Returns whether a state shows a component. `entry` is the state's entry for it. If `entry` is
+// null or says nothing about that, the component inherits `above` from the assembly around it.
 Shown shownBy(const dvfStateNode* entry, bool above) {
   Shown shown = {above, above};
   const uint32_t flags = entry ? entry->flags : 0;
@@ -117,9 +118,10 @@ void mergeSettings(dvfStateNode* target, const dvfStateNode* source) {
   if (source->details) mergeDetails(target, source);
 }
 
-// Merges `source` into `target`, which are the two states' entries for the same component. `source`
-// may be null. `targetAbove` and `sourceAbove` are the visibilities that the component inherits in
-// each state.
+// Merges what two states say about a component, and about everything below it, into `target`.
+// `source` may be null. `targetAbove` and `sourceAbove` tell whether the assembly around the
+// component is visible in each of the states. If a state says nothing about the component itself,
+// it is visible when this assembly is.
 void merge(dvfStateNode* target, const dvfStateNode* source, bool targetAbove, bool sourceAbove) {
   const Shown before = shownBy(target, targetAbove), added = shownBy(source, sourceAbove);
   mergeVisibility(target, source, {before.self && added.self, before.children && added.children});

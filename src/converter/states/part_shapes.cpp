@@ -1,5 +1,5 @@
-// Converts each representation of a part to a shape file of its own. States refer to this shape by
-// the id of the representation.
+// Converts the simplified representations of parts. Each becomes a shape file of its own. States
+// refer to it by the id of the representation.
 #include <algorithm>
 #include <cstring>
 #include <map>
@@ -25,9 +25,11 @@ namespace {
 
 struct UsedShapes {
   bool isFilled = false;
-  // Ids of representations, by the names of their parts.
+  // A part can have simplified representations, which give it a reduced shape. These are the ids of
+  // those that a representation of the product uses. The key is the name of the part.
   std::map<std::string, std::set<int32_t>> ids;
-  // Representations of assemblies whose rules were read.
+  // Representations of assemblies that have already been searched for the representations of parts
+  // that they use.
   std::set<std::pair<ZemMdl, int32_t>> assemblies;
 };
 
@@ -57,8 +59,9 @@ int dtarnSimprepCollect(const ZemModelitem* simprep, int, void* data) {
   return 0;
 }
 
-// Returns whether the part's representation is converted: if a representation of the top assembly
-// uses it, or if the part itself is the job's top model.
+// Returns whether a simplified representation of a part, which gives the part a reduced shape, must
+// be converted. It must if a representation of the top assembly uses it, or if the part itself is
+// the job's model.
 bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   const ZemAsmcomppath& path = job->model->path;
   if (path.count == 0) return true;
@@ -72,8 +75,9 @@ bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
 
 // ---- Their shapes
 
-// Replaces the current host model and its structure node, and starts with empty records. The
-// destructor restores all of them.
+// Makes a reduced shape of a part the model that is converted. It gets a new structure node, and
+// its own data on faces, layers and so forth. The destructor makes the part the converted model
+// again, with its former node and data.
 class ShapeScope {
  public:
   ShapeScope(dtarnModel* model, ZemMdl shown)
@@ -115,9 +119,9 @@ class ShapeScope {
   decltype(dtarnModel::datumCurves) curves_;
 };
 
-// The host has annotations and textures only for models that a window shows. This class shows the
-// shapes in a new window, or in the part's own window if it has one. The destructor restores what
-// the user saw before.
+// Shows the reduced shapes of a part in a window, because the host has annotations and textures
+// only for models that it shows. This is a new window, or the part's own if it has one. The
+// destructor restores what the user saw before.
 class Window {
  public:
   explicit Window(const dtarnFile* job)
@@ -139,7 +143,7 @@ class Window {
     }
   }
 
-  // Returns false after it has reported an error.
+  // Shows a reduced shape in the window. Returns false after it has reported an error.
   bool show(const char16_t* partName, ZemMdl shape) {
     if (!isNeeded_) return true;
     if ((window_ != kNone || open(partName)) && ZemMdlDisplay(shape) == 0) return true;

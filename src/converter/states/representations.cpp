@@ -1,7 +1,9 @@
-// Simplified representations: each becomes a state that shows or hides every component it names.
+// Converts simplified representations. Each becomes a state that shows or hides the components for
+// which the representation has rules.
 //
-// A rule may also replace a component by another component, by a reduced shape of the part, or by a
-// representation of the sub-assembly, whose own rules then apply below the component.
+// A rule can also replace a component: by another component, by a reduced shape of the part, or by
+// a representation of the sub-assembly. In the last case, the rules of that representation apply
+// below the component.
 #include <algorithm>
 #include <memory>
 #include <set>
@@ -49,12 +51,15 @@ class Data {
     *name = dtarnNarrow(wide);
     return true;
   }
-  // Returns whether there are any rules. Also returns true when the host can't count them.
+  // A simplified representation has rules that hide or replace components. Returns whether it has
+  // any. Also returns true when the host can't count them.
   bool hasItems() const {
     int count = 0;
     return ZemArraySizeGet(data_->items, &count) != 0 || count > 0;
   }
-  // Calls `action` for each rule, in order. Returns false when a rule can't be converted.
+  // A simplified representation has rules that hide or replace components. Calls `action` for each
+  // rule, in order, and passes the pointer `caller` on to it. Returns false when one of the rules
+  // can't be converted.
   bool visit(ZemSimprepdataItemAction action, void* caller) const {
     return ZemSimprepdataitemsVisit(data_, nullptr, action, caller) != -1;
   }
@@ -86,15 +91,17 @@ struct Visit {
   std::string name;              // of the representation that becomes a state
   bool includes;                 // whether components without a rule are shown
   bool isSubstituted;            // whether it refers to representations of other models
-  // Components that have a rule in the current representation. Null until findNamed has been
-  // called.
+  // A simplified representation has rules that hide or replace components. These are the paths of
+  // the components for which the current representation has a rule. findNamed creates this list;
+  // before that it is null.
   std::shared_ptr<const Paths> named = nullptr;
-  // Components that have a rule in one of the representations that led to the current one. These
-  // rules take precedence.
+  // Components that have a rule in an outer representation, one that applies the current one to a
+  // sub-assembly. The rules of outer representations take precedence.
   std::vector<std::shared_ptr<const Paths>> namedAbove = {};
 };
 
-// Returns the path from the job's model to the component that the rule names.
+// A simplified representation has rules that hide or replace components. Returns the path of the
+// component to which the rule `item` applies. The path starts at the job's model.
 ZemAsmcomppath pathOf(const Visit& visit, const ZemSimprepdataItem& item) {
   ZemAsmcomppath path = visit.base;
   for (int i = 0; i < item.pathLength && path.count < static_cast<int>(std::size(path.ids)); i++) {
@@ -105,8 +112,10 @@ ZemAsmcomppath pathOf(const Visit& visit, const ZemSimprepdataItem& item) {
 
 std::vector<int32_t> idsOf(const ZemAsmcomppath& path) { return {path.ids, path.ids + path.count}; }
 
-// Returns whether a representation further up has a rule for the component or for an assembly
-// around it.
+// A simplified representation has rules that hide or replace components. One rule can show a
+// sub-assembly in another representation, which has rules of its own. Returns whether the outer
+// representation already has a rule for this component, or for an assembly around it. The inner
+// one's rule must then be ignored.
 bool isDecided(const Visit& visit, const ZemAsmcomppath& path) {
   std::vector<int32_t> ids = idsOf(path);
   for (; static_cast<int32_t>(ids.size()) > visit.base.count; ids.pop_back()) {
@@ -151,7 +160,9 @@ void reportNameless(const std::string& modelName, const ZemSimprep& simprep) {
            modelName.c_str(), simprep.id);
 }
 
-// Replaces the component by another one, whose path starts at the representation's assembly.
+// A simplified representation has rules that hide or replace components. Applies a rule that
+// replaces a component by another one. The path of the other one starts at the assembly to which
+// the representation belongs.
 void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemAsmcomppath* other = item.action.substitution.component;
   if (!other) return;
@@ -173,7 +184,8 @@ void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
   dvfStateNodeDetailsMake(entry)->substituteType = type;
 }
 
-// Returns the shape that dtarnModelConvertPartReps made from the part's representation, or null.
+// Returns the reduced shape that a part has in its simplified representation with this id, or null
+// if there is none. dtarnModelConvertPartReps has created these shapes before.
 const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
   const std::string id = std::to_string(representation);
   const dvfAltRep* shape = dvfAssemblyDetailsGet(part).altReps;
@@ -181,12 +193,15 @@ const dvfAltRep* findShape(const dvfAssembly* part, int32_t representation) {
   return shape;
 }
 
-// Returns whether the part itself has a shape file. If not, its representations have none either.
+// Returns whether the output contains a shape file for the part. If not, it doesn't contain the
+// reduced shapes of the part either.
 bool hasShape(const dvfAssembly* part) {
   return part->shapeFileName || (part->instanceOf && part->instanceOf->shapeFileName);
 }
 
-// Makes the entry show a reduced shape of the part. `id` is the id of the part's representation.
+// A part can have simplified representations, which give it a reduced shape. Makes a state show the
+// part in the representation with this id. `entry` is the state's entry for the component that
+// shows the part.
 void setShape(dvfStateNode* entry, int32_t id) {
   dvfStateNodeSetAltShapeSource(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
@@ -205,12 +220,14 @@ bool isInOtherFile(const dtarnFile* job, const ZemAsmcomppath& path) {
   return definition && definition->source && definition->source->kind == DVF_SOURCE_SEPARATE;
 }
 
-// Returns whether parts have shape files of their own. If not, a state can't choose between shapes.
+// Returns whether each part gets a shape file of its own. If not, a state can't replace one shape
+// by another.
 bool writesShapes(const dtarnFile* job) {
   return job->file->shapeWriterCount > 0 && !(job->file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE);
 }
 
-// Replaces the part by a reduced shape, which is one of the alternate representations of its node.
+// A simplified representation has rules that hide or replace components. Applies a rule that shows
+// a part in a reduced shape. This shape has been converted before.
 void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   const int32_t id = item.action.substitution.simprep.id;
   const bool isSingleLevel = dvconSingleLevelModeGet() != DVCON_LEVELS_ALL;
@@ -276,8 +293,9 @@ bool includesByDefault(const Visit& parent, const ZemSimprep& simprep, const Dat
   }
 }
 
-// Refers to the representation by its id only, because its rules can't be read while only one model
-// is in memory. Returns false after it has reported an error.
+// Applies a rule that replaces a sub-assembly by one of its representations, in the mode in which
+// only one model is in memory. The rules of that representation can't be read then. So the
+// converted state only contains its id. Returns false after it has reported an error.
 bool nameRepresentation(Visit* visit, const ZemSimprepdataItem& item,
                         const std::string& modelName) {
   const ZemSimprep& simprep = item.action.substitution.simprep;
@@ -300,8 +318,9 @@ bool nameRepresentation(Visit* visit, const ZemSimprepdataItem& item,
   return true;
 }
 
-// Applies the representation of a sub-assembly, whose rules hold below the component. Returns 0 on
-// success, and -1 when the state can't be converted.
+// Applies a rule that replaces a sub-assembly by one of its representations. The rules of that
+// representation then apply to the components below it. Returns 0 on success, and -1 when the state
+// can't be converted.
 int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemSimprep& simprep = item.action.substitution.simprep;
   const ZemAsmcomppath path = pathOf(*visit, item);
@@ -390,8 +409,10 @@ int dtarnSimprepSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
 
 // ---- Rules
 
-// A host visit that applies one rule; `data` is a Visit. Returns 0 to continue, and -1 when the
-// representation can't be converted.
+// Applies one rule of a simplified representation, which hides or replaces a component. The host
+// calls this function for each rule. `data` points to a Visit, which describes the representation
+// that is being converted. Returns 0, so that the host continues, or -1 when the representation
+// can't be converted.
 int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data) {
   auto* visit = static_cast<Visit*>(data);
   if (item->pathLength == -1) return 0;
@@ -430,8 +451,9 @@ int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data)
   return 0;
 }
 
-// Reads the rule for components that have no rule of their own. Returns false after a message when
-// the representation can't be converted.
+// A representation has a default rule for components without a rule of their own. Reads it, and
+// sets `includes` to whether these components are shown. Returns false after a message when the
+// rule, and so the representation, can't be converted.
 bool readDefaultRule(const Data& data, const std::string& name, bool* includes) {
   int rule = 0;
   if (ZemSimprepdataDefaultActionGet(data.get(), &rule) != 0) {

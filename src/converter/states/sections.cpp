@@ -42,8 +42,9 @@ void reportFlip(const std::string& name, bool isFlipped) {
              isFlipped ? "Yes" : "No");
 }
 
-// Reads a section along a sketch that is extruded through the model. The points of the sketch are
-// relative to its plane.
+// Reads a cross section whose cut follows a sketch (a line with bends), and stores it in `section`.
+// The points of the sketch are relative to its plane. Returns false after a warning when the host
+// can't describe the cut.
 bool readOffset(const dtarnFile* job, const ZemXsec* xsec, const std::string& name,
                 dvfSection* section) {
   dtarnHostArray<ZemXsecSegment> segments;
@@ -93,7 +94,8 @@ bool readPlane(const ZemXsec* xsec, const std::string& name, dvfSection* section
   return true;
 }
 
-// Reads which components the section cuts.
+// Reads which components the cross section cuts, and stores that in the converted state. `root` is
+// the state's entry for the whole product. `name` is the name of the section for messages.
 void readComponents(const ZemXsec* xsec, const std::string& name, dvfStateNode* root) {
   int include = 0;
   ZemAsmcomppath* paths = nullptr;

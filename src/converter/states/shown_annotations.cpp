@@ -33,7 +33,9 @@ void addShown(dtarnFile* job, const ZemModelitem& state) {
   }
 }
 
-// Fills `job->referencedAnnotations`. Returns false when all annotations must be converted.
+// Finds out which annotations the author's saved views (combined states) show, and stores them in
+// `job->referencedAnnotations`. Returns false when the list can't be used and all annotations must
+// be converted.
 bool collect(dtarnFile* job) {
   const dregNode* recipe = job->file->recipe->adapter;
   if (drcpFileGetInteger(recipe, "allStateFilterOpt", 1) == 0) {

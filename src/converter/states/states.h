@@ -25,16 +25,17 @@ struct dtarnFile;
 
 void dtarnModelConvertViews(dtarnFile* job);
 
-// Converts the simplified representations of the job's model. Always returns 1: representations
-// that can't be converted are reported.
+// Converts the simplified representations of the job's model, which hide or replace components.
+// Always returns 1: representations that can't be converted are reported.
 int dtarnModelConvertSimpreps(dtarnFile* job);
 
-// Convert all states except the views. The first function asks the host for each state, the second
-// one reads the host's neutral data. Both always return 1.
+// dtarnFileConvertHostStates and dtarnFileConvertNDStates convert all states except the views, and
+// always return 1. The first one asks the host for each state. The second one reads the host's
+// neutral data, which describe all states together.
 int dtarnFileConvertHostStates(dtarnFile* job);
 int dtarnFileConvertNDStates(dtarnFile* job);
 
-// Records that a state shows the representation `id` of the part `modelName` (such as "bolt.prt"),
-// so this representation gets a shape file. Returns a pointer to the stored id. Adding an id twice
-// stores it once.
+// A part can have simplified representations, which give it a reduced shape. Records that a state
+// shows the representation `id` of the part `modelName`, such as "bolt.prt", so this representation
+// must get a shape file. Adding an id twice stores it once. Returns a pointer to the stored id.
 const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id);

@@ -1,8 +1,8 @@
-// Process steps: how a product is assembled and disassembled, as a sequence of states.
+// Converts process steps, which tell how a product is assembled and disassembled. They become a
+// sequence of states.
 //
-// Each step has two key states, one for its beginning and one for its end. They show what the host
-// displays while the step is active, and they add, remove or move the components that the step
-// handles.
+// Each step has two key states, one for its beginning and one for its end. These show what the host
+// displays while the step is active, and they add, remove or move the components of the step.
 #include "converter/states/steps.h"
 
 #include <algorithm>
@@ -49,8 +49,9 @@ std::string format(const char* text, auto... values) {
 
 // ---- What the host says about a step
 
-// Reads the values of an element of the step. There are none if the step lacks the element. Returns
-// false after it has reported an error.
+// A process step is a step in which a product is put together. Reads the values of one of its
+// properties. `element` is the host's number for the property. `values` stays empty if the step
+// doesn't have this property. Returns false after it has reported an error.
 bool readValues(const ZemFeature& step, int element, std::vector<ZemValuedata>* values) {
   const auto fail = [](int code, const char* what, int status) {
     dpgError(code, 1, "%s (err = %d).\n", what, status);
@@ -110,12 +111,15 @@ bool readNumber(const ZemFeature& step, int element, Number* number) {
 
 std::string shown(const Number& number) { return number.isThere ? format("%g", number.value) : ""; }
 
-// Writes a line about the step to the monitor. An empty value is shown as not assigned.
+// A product is put together in steps. Writes a property of such a step to the log. An empty value
+// is shown as "<Not assigned>".
 void monitorStep(const char* title, const std::string& value) {
   monitorStart("%21s: %s\n", title, value.empty() ? "<Not assigned>" : value.c_str());
 }
 
-// Reads a text of one or more lines. Returns false after it has reported an error.
+// Reads a text property, which may have several lines, of a step in which a product is put
+// together. `element` is the host's number for the property. Returns false after it has reported an
+// error.
 bool readText(const ZemFeature& step, int element, std::string* text) {
   std::vector<ZemValuedata> values;
   if (!readValues(step, element, &values)) return false;
@@ -130,7 +134,8 @@ bool readText(const ZemFeature& step, int element, std::string* text) {
 
 using Path = std::vector<int32_t>;
 
-// A component that the steps handle.
+// What has happened to a component in those steps of the product's assembly that have been
+// converted already.
 struct Handled {
   bool isHidden = true;  // until a step displays it
   bool isDisassembled = false;
@@ -146,7 +151,8 @@ struct Process {
 
   bool hasFailed = false;  // a step couldn't be converted, which was reported
 
-  // The current step.
+  // The product is put together in steps. This is the one that is being converted. `type` tells
+  // what is done in it, such as ZEM_STEP_ASSEMBLE.
   int type = 0;
   int explode = 0;
   dvfStateNode* before = nullptr;  // root entries of the two key states
@@ -168,7 +174,7 @@ std::string modelNameOf(const ZemModelitem& item) {
   return ZemMdlMdlnameGet(item.owner, name) == 0 ? dtarnNarrow(name) : "";
 }
 
-// Returns the name of the component's model, also if the model isn't loaded.
+// Returns the name of the component's model, even if the model isn't loaded.
 std::string componentNameOf(ZemAsmcomppath path) {
   ZemMdl assembly = path.owner;
   const int32_t id = path.count > 0 ? path.ids[--path.count] : 0;
@@ -272,7 +278,8 @@ void hideAfterStep(dvfStateNode* entry, bool withChildren) {
   entry->flags |= DVF_STATE_NODE_CHILDREN_SET;
 }
 
-// Moves the component's entry to the place at which the host displays the component now.
+// Reads where the host displays a component now, and stores this place in a state. `root` is the
+// state's entry for the whole product. If the host can't tell, only prints a warning.
 void dtarnProcessStepSetPlacement(const Process& process, const ZemAsmcomppath& path,
                                   dvfStateNode* root) {
   double toTop[16], fromTop[16], matrix[16];
@@ -293,8 +300,9 @@ void dtarnProcessStepSetPlacement(const Process& process, const ZemAsmcomppath& 
   if (!dtarnStatePlace(process.job, root, path, matrix)) warn();
 }
 
-// Returns the record of the component or of the nearest assembly above it that a step has handled,
-// or end().
+// Finds out what earlier steps have done with the component, and returns this entry of
+// `process->components`. If no step has done anything with it, returns the entry of the nearest
+// assembly above it. Returns end() if there is none either.
 std::map<Path, Handled>::iterator findHandled(Process* process, const ZemAsmcomppath& path) {
   for (int count = path.count; count > 0; count--) {
     const auto found = process->components.find(Path(path.ids, path.ids + count));
@@ -391,8 +399,10 @@ bool isShownNoteOf(const StepNote& wanted, const ZemModelitem* note) {
          wanted.job->convInvisibleLayer;
 }
 
-// A host visit of the model's notes. Converts those of the step until one has a shape, then returns
-// -1 to end the visit.
+// A product is put together in steps, each of which can have notes. The host calls this function
+// for each note of the model; `data` points to a StepNote, which names a step. Converts the note if
+// it belongs to this step. Returns -1 if the note has been added to the output, so that the host
+// stops. Otherwise returns 0, so that the host goes on to the next note.
 int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
   return dpgGuard(0, [=] {
     const auto* wanted = static_cast<const StepNote*>(data);
@@ -402,7 +412,8 @@ int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
   });
 }
 
-// Adds the step's note to the product as a component that is visible only during the step.
+// A product is put together in steps, which can have notes. Adds the note of a step to the product,
+// as a component of its own that is visible only during the step.
 void addNote(Process* process, const ZemFeature& step, const std::string& title) {
   dtarnFile* job = process->job;
   if (!(job->model->featureFlags & DTARN_FEATURE_STEP_NOTES)) return;
@@ -422,7 +433,8 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
   dvfAssemblySetId(node, std::to_string(step.id).c_str());
   dvfAssemblySetName(node, title.c_str());
   dvfAssemblyAddChild(scope.node(), node);
-  // The states of the step show the note, so its layer must not hide it.
+  // The note must be visible during its step, the part of the product's assembly that it explains.
+  // So if the layer of notes is hidden, it is made visible while this note is written.
   constexpr char kNoteLayer[] = "ksDatumNote";
   const bool isSkipped = !dvfFileNameNotSkipped(file, kNoteLayer);
   if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, true);
@@ -437,8 +449,9 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
 
 // ---- Steps
 
-// Activates the step with its representation and explode state in the host. Returns false after it
-// has reported an error.
+// Makes the host show a step in which the product is put together: only the components that the
+// step's simplified representation contains, and in its exploded view. Returns false after it has
+// reported an error.
 bool activate(Process* process, const ZemFeature& step) {
   const ZemMdl model = process->job->model->model;
   if (int status = ZemProcstepActiveSet(model, &step)) {
@@ -488,7 +501,8 @@ bool dtarnProcessStepGetType(Process* process, const ZemFeature& step, std::stri
   return true;
 }
 
-// Creates the two key states, for the beginning and the end of the step.
+// A step in which the product is put together becomes an animation between two states. Creates
+// these two, one for the beginning of the step and one for its end.
 void makeKeys(Process* process, dvfState* state) {
   constexpr uint32_t kPercent = DVF_AUTHOR_STATE_TIME_PERCENT;
   dvfState* first = dvfStateFindKey(state, kPercent, 0, true);

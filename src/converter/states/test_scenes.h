@@ -1,6 +1,6 @@
-// For tests: computes the place and look of each part of a product in a state, from two sources.
-// FromRecords reads the structure in memory, Files the model files themselves, as simply as
-// possible.
+// For tests: computes where each part of a product is in a state, and how it looks. There are two
+// ways, whose results must be equal. FromRecords uses the converted structure in memory. Files
+// reads the model files themselves, as simply as possible.
 #pragma once
 
 #include <algorithm>
@@ -22,15 +22,15 @@
 
 using nlohmann::json;
 
-// What a state says about a component. `section` is "in" for a component that the section cuts,
-// "out" for one that it leaves whole, and empty without a word about it.
+// How a component looks in a state. `section` is "in" if a cross section cuts the component, "out"
+// if it leaves it whole, and empty if it says nothing about it.
 struct Look {
   bool isVisible = true;
   std::string colour, mode, section;
   bool operator==(const Look&) const = default;
 };
 
-// A part somewhere in the product, with its corners in micrometres.
+// A part somewhere in the product: how it looks, and where its corners are, in micrometres.
 struct Seen : Look {
   std::array<std::array<long, 3>, 4> corners;
   bool operator==(const Seen&) const = default;
@@ -43,8 +43,8 @@ inline std::ostream& operator<<(std::ostream& out, const Seen& seen) {
 }
 using Scene = std::map<std::string, Seen>;  // by path: "40/7"
 
-// Corners of every part, in the units of the part. They are chosen so that mirrored and rotated
-// parts differ.
+// Every part has these corners, in its own units. They are chosen so that a mirrored or rotated
+// part can be told from others.
 constexpr double kCorners[4][3] = {{0, 0, 0}, {10, 0, 0}, {0, 20, 0}, {0, 0, 30}};
 
 inline std::string textOf(const std::vector<int>& path) {
@@ -88,8 +88,9 @@ class FromRecords {
     return m;
   }
 
-  // Returns the look of the entry's component, and changes `children` to that of the components
-  // below it.
+  // Returns how a component looks in a state. `entry` is the state's entry for the component, and
+  // `look` is how it looks if the entry says nothing. Sets `children` to how the components below
+  // it look if they have no entries.
   static Look lookOf(const dvfStateNode* entry, Look look, Look* children) {
     constexpr const char* kModes[] = {"",          "shaded",        "transparent",
                                       "wireframe", "wireframe_hlr", "wireframe_hlg"};
@@ -155,8 +156,9 @@ class FromRecords {
 
 // ---- As the model files have it
 
-// Returns the rule for the component or for the nearest assembly above it. Keys are paths such as
-// "41/8".
+// A state can say something about single components, such as their colour. `rules` contains that,
+// and its keys are the paths of the components, such as "41/8". Returns the entry for a component
+// or, if there is none, for the nearest assembly above it that has one. Returns null if none has.
 inline const json* ruleFor(const json& rules, const std::vector<int>& path) {
   for (std::vector<int> above = path; !above.empty(); above.pop_back()) {
     const auto found = rules.find(textOf(above));
@@ -168,8 +170,8 @@ inline const json* ruleFor(const json& rules, const std::vector<int>& path) {
 struct Files {
   std::map<std::string, json> models;
 
-  // The product with the first state of each of these kinds of the top assembly, such as
-  // {"explodes", "looks"}.
+  // Returns how the product looks in several states of the top assembly at once: the first state of
+  // each of the `kinds`, such as {"explodes", "looks"}.
   Scene scene(const std::set<std::string>& kinds) const {
     const json& top = models.at("top.asm");
     const auto state = [&](const char* kind) {
@@ -214,7 +216,8 @@ struct Files {
     return name;
   }
 
-  // `path` leads down from the model `name`, which has the representation.
+  // Returns whether a representation shows a component. The representation belongs to the model
+  // `name`, and `path` leads from there to the component.
   bool isIn(const json& representation, const std::string& name,
             const std::vector<int>& path) const {
     for (size_t count = path.size(); count > 0; count--) {
@@ -228,9 +231,9 @@ struct Files {
     return representation.value("others", "include") == "include";
   }
 
-  // Returns whether the layer state shows the component. The nearest component on the path that the
-  // state mentions decides. Single items apply to all occurrences of their model and take
-  // precedence over layers.
+  // Returns whether a layer state shows a component. If it says nothing about the component itself,
+  // the nearest assembly above it decides. Items that the state names one by one take precedence
+  // over layers, and count for all components with the same model.
   bool isOnShownLayers(const json& state, std::vector<int> path) const {
     for (; !path.empty(); path.pop_back()) {
       const auto isNamed = [&](const char* list) {

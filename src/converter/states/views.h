@@ -1,5 +1,5 @@
-// Named views of the model, as records of the structure file. dtarnModelConvertViews converts all
-// of them.
+// Converts the named views of a model to views in the structure file. dtarnModelConvertViews
+// (states.h) converts all of them.
 #pragma once
 
 #include <string>
@@ -9,16 +9,17 @@
 struct dtarnFile;
 struct dvfViewState;
 
-// Names of the host's standard orientation, which isn't among its named views: first the name of
-// its view in the file, then the name that combined states use.
+// The host has a standard orientation, which isn't among its named views. kStandardView is its name
+// in the structure file. kStandardOrientation is its name in the host's combined states, the views
+// that authors have saved.
 constexpr char kStandardView[] = "STANDARD";
 constexpr char kStandardOrientation[] = "Standard Orientation";
 
-// Returns the first view of this name in the file, or null.
+// Returns the first converted view with this name, or null.
 dvfViewState* dtarnViewFind(const dtarnFile* job, const char* name);
 
-// Converts one view and appends it to the views of the file. A view that the filter rejects is
-// marked and kept for combined states. Returns null after a warning when the host doesn't know the
-// view.
+// Converts the host's view with this name, adds it to the views of the structure file and returns
+// it. If `filter` rejects the view, it is only kept for a while, because combined states may refer
+// to it. Returns null after a warning when the host doesn't know the view.
 dvfViewState* dtarnViewConvert(dtarnFile* job, const std::string& name,
                                const dtarnStateFilter& filter);

@@ -25,7 +25,9 @@ struct DeleteFile {
   void operator()(ddplFile* file) const { ddplFileDelete(file); }
 };
 
-// Creates an empty structure file for a parent process that expects one. Returns null on failure.
+// Creates a structure file, the file that lists the components of a product, without any component.
+// A parent process expects such a file as the result of every request, even if only other files
+// were made. Returns null on failure.
 dvfFile* createEmptyStructure(const ddplFile* request) {
   dvfDriver.outputFileSet(nullptr);
   dvfFile* file = dvfFileInit(request->recipe, request->file, request->workspace, request->part,
@@ -75,7 +77,8 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
   if (description->actions & DDPL_ACTION_KSTEL) {  // an empty one would look like the product
     return dpgError(12005, 1, "Failed to convert DPL file [%s]\n", file);
   }
-  // A parent process expects the name of a structure file as the answer.
+  // No structure file (the list of a product's components) was made. But if there is a parent
+  // process, it expects one as the answer, so it gets one without components.
   const int32_t mode = dvfDriver.runModeGet();
   if (mode == DVF_RUN_NONE || mode == DVF_RUN_INTERACTIVE) return 1;
   *structureFile = createEmptyStructure(description.get());

@@ -12,7 +12,8 @@
 struct ddplComponent;
 struct dvfFile;
 
-// Kinds of outputs. The conversion counts how many of each kind it has made.
+// Kinds of output files. The conversion counts in ddplFile::outputs how many files of each kind it
+// has made.
 enum ddplOutput : int32_t {
   DDPL_OUTPUT_CAD_FILES = 0,
   DDPL_OUTPUT_KSTEL = 1,
@@ -25,7 +26,8 @@ enum ddplOutput : int32_t {
 };
 
 struct ddplFile {
-  // The request. Its texts may be null and belong to the caller.
+  // The fields from `recipe` (the name of a settings file) to `outputDirectory` are the texts of
+  // the request, the order to convert this description. They may be null and belong to the caller.
   const char* recipe;
   const char* file;  // the description
   const char* workspace;
@@ -40,27 +42,34 @@ struct ddplFile {
   bool isFaulty;         // a parameter is invalid, which was reported
   void* client;          // for the conversion's own use
   int32_t outputs[DDPL_OUTPUT_COUNT];
-  // Filled by the conversion for DDPL_OUTPUT_KSTEL; owned or null.
+  // The structure file, which lists the components of the product, if the product-link description
+  // asks for one (DDPL_OUTPUT_KSTEL), else null. The conversion sets it; it belongs to this struct.
   dvfFile* structureFile;
 };
 
-// Makes everything that the description asks for. Returns -1 on failure.
+// Type of the function that converts product-link descriptions, XML files that say of which models
+// a product consists and what to make of them. It makes everything for which a description asks.
+// Returns -1 on failure, and any other value on success.
 using ddplConvertFunction = int (*)(ddplFile* file);
 
-// Registers the module on the first call, and the function that converts descriptions. A null
-// function keeps the earlier one.
+// Stores the function that converts product-link descriptions, XML files that say of which models a
+// product consists and what to make of them. If `convert` is null, the earlier function is kept.
+// The first call also makes it possible to switch on the debug messages of this module.
 void ddplInit(ddplConvertFunction convert);
 
-// Returns whether a request names a description. Always false while no function converts them.
+// Returns whether `name` is the name of a product-link description, an XML file that says of which
+// models a product consists. Always false until ddplInit has got a function that can convert such
+// files.
 bool ddplFileIs(const char* name);
 
-// Converts a description. Returns 1 if something was made, 0 if nothing was made, and -1 after an
-// error. A parameter that can't be read is an error too, because the result would be a different
-// product.
+// Converts a product-link description, an XML file that says of which models a product consists and
+// what to make of them. Returns 1 if at least one output file was made, 0 if none was made, and -1
+// after an error. A parameter that can't be read is an error too, because the result would be a
+// different product.
 //
-// `structureFile` receives the file with which the caller completes the request. It is null if only
-// other kinds of files were made, except that a parent process then gets an empty one, because it
-// expects a structure file.
+// `structureFile` receives the file that lists the components of the product, or null if only other
+// kinds of files were made. But a parent process expects such a file as the result of every
+// request. So if there is a parent process, `structureFile` receives an empty one instead of null.
 int ddplFileConvert(const char* recipe, const char* file, const char* workspace, const char* part,
                     const char* form, const char* outputName, const char* outputDirectory,
                     dvfFile** structureFile);

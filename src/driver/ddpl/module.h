@@ -1,4 +1,5 @@
-// Inside the library: its monitor module.
+// Inside the library: the number under which this module prints debug messages, and the bits that
+// switch them on.
 #pragma once
 
 #include <cstdint>

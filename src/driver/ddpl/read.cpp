@@ -103,7 +103,8 @@ enum ErrorCode : int32_t {
   WRONG_NUMBER = 12008,
 };
 
-// Nested components. No product has nearly as many, and each needs room on the stack.
+// How deeply components may be nested. No product has nearly as many levels, and each of them needs
+// room on the stack.
 constexpr int kDeepest = 1000;
 
 struct CloseXml {
@@ -113,7 +114,7 @@ struct DeleteParameter {
   void operator()(ddplParameter* parameter) const { ddplParameterDelete(parameter); }
 };
 
-// Returns the index of a name, or -1 if the name is unknown.
+// Returns the index of `name` in the list `names`, or -1 if it isn't there.
 template <size_t N>
 int indexOf(const char* const (&names)[N], const char* name) {
   int i = N - 1;
@@ -143,8 +144,8 @@ ddplType typeOf(const char* name) {
   return DDPL_TYPE_UNSET;
 }
 
-// Reads a text as a number, whatever the language of the host. Returns false unless the whole text
-// is a finite number.
+// Reads a text as a number, which has a decimal point in every language. Returns false unless the
+// whole text is a finite number.
 bool parseNumber(std::string_view text, double* number) {
   while (!text.empty() && dpgIsSpace(text.front())) text.remove_prefix(1);
   while (!text.empty() && dpgIsSpace(text.back())) text.remove_suffix(1);
@@ -153,8 +154,9 @@ bool parseNumber(std::string_view text, double* number) {
   return error == std::errc() && end == text.data() + text.size() && std::isfinite(*number);
 }
 
-// Functions that read an element are called after its start tag and read up to its end tag. They
-// return false if the rest of the file can't be read.
+// Reads a product-link description, an XML file that says for each component of a product which
+// model to use and what to make of it. The functions for an element are called after its start tag,
+// and read everything up to its end tag. They return false if the rest of the file can't be read.
 class Reader {
  public:
   Reader(dfuFile* xml, ddplFile* file) : xml_(xml), file_(file) {}
@@ -178,7 +180,8 @@ class Reader {
   bool isAttribute(int32_t id) const { return is(DFU_XML_ATTRIBUTE, id); }
   bool isStart(int32_t id) const { return is(DFU_XML_START, id); }
 
-  // Reads the next token. Returns false at the end of the file and after an error.
+  // Reads the next token, which is a tag, an attribute or a text. Returns false at the end of the
+  // file and after an error.
   bool next() { return dfuXmlTokenRead(xml_) > 0; }
 
   bool expect(int32_t type, int32_t id) {
@@ -192,8 +195,9 @@ class Reader {
     return expect(type, id);
   }
 
-  // Reads the next token within an element. Returns false at the end of the element. `whole_` then
-  // says whether there was an end tag.
+  // Reads the next token (tag, attribute or text) within the element whose number is `element`.
+  // Returns false at the end of the element. `whole_` then tells whether there was an end tag;
+  // without one, the file is incomplete.
   bool nextWithin(int32_t element) {
     whole_ = next();
     if (!whole_) {
@@ -203,15 +207,16 @@ class Reader {
     return !is(DFU_XML_END, element);
   }
 
-  // Returns whether the current element is empty, like <a/>. The parser reports it as the start of
-  // an element "a/" that has no end.
+  // Returns whether the current element has no content, like <a/>. The parser reports it as the
+  // start of an element "a/" that has no end tag.
   bool isClosed() const { return std::string_view(text()).ends_with('/'); }
 
   bool isEmpty(const char* element) const {
     return xml_->token.type == DFU_XML_START && text() == std::string(element) + "/";
   }
 
-  // Skips everything up to the end tag of the element whose start tag was read last.
+  // Skips the element whose start tag was read last, up to its end tag. Returns false if the file
+  // ends before that.
   bool skipElement() {
     if (isClosed()) return true;
     std::vector<int32_t> open = {xml_->token.id};
@@ -331,7 +336,8 @@ class Reader {
       }
     }
     const auto count = static_cast<size_t>(component->idCount);
-    // The arrays are full, so their size is doubled.
+    // The arrays have room for 1, 2, 4, 8 ... ids. If the number of ids is one of these, they are
+    // full and get twice the size.
     if (std::has_single_bit(count) || count == 0) {
       const size_t room = std::max<size_t>(2 * count, 1);
       component->ids = static_cast<char**>(dpgRealloc(component->ids, room * sizeof(char*)));
@@ -364,8 +370,9 @@ class Reader {
     return whole_;
   }
 
-  // Reads the element <src> or <dst>. `shown` receives the name without its password. `location`
-  // may be null.
+  // Reads the element <src> or <dst>, which names a model; `element` is its number. `location`
+  // receives the name and may be null. `shown` receives the name without its password. Returns
+  // false if the rest of the file can't be read.
   bool readPlace(char** location, char** shown, int32_t element) {
     while (nextWithin(element)) {
       if (!(isStart(LOCATION) ? readLocation(location, shown) : skipUnexpected(element)))

@@ -11,8 +11,8 @@
 
 namespace {
 
-// Removes `item` from the list that begins at `*first`. Returns false if the list doesn't contain
-// it.
+// Removes `item` from a linked list whose first element is `*first`. Returns false if the list
+// doesn't contain it.
 template <class T>
 bool unlink(T** first, T* item) {
   while (*first && *first != item) first = &(*first)->next;

@@ -1,4 +1,5 @@
-// The components of a description, what they ask for, and functions that visit them.
+// The components of a product-link description, what is to be made of them, and functions that
+// visit them.
 #pragma once
 
 #include <cstdint>
@@ -56,7 +57,7 @@ struct ddplParameter {
   } value;
 };
 
-// Texts and lists are owned and may be null.
+// A component of the product. It owns its texts and lists, which may be null.
 struct ddplComponent {
   ddplComponent* next;
   ddplComponent* parent;
@@ -79,7 +80,7 @@ struct ddplComponent {
 
 // ---- Components
 
-// Adds `child` at the end and removes it from its former place.
+// Makes a component the last child of `parent`, and removes it from its former parent.
 void ddplComponentAddChild(ddplComponent* parent, ddplComponent* child);
 void ddplComponentUnlink(ddplComponent* component);
 // Deletes a component and everything below it.
@@ -95,15 +96,16 @@ ddplParameter* ddplParameterCopy(const ddplParameter* parameter);  // copies nam
 void ddplParameterDelete(ddplParameter* parameter);
 void ddplParameterUnlink(ddplParameter* parameter);
 void ddplComponentAddParameter(ddplComponent* component, ddplParameter* parameter);
-// Returns 0 if names, types and values are equal.
+// Returns 0 if two parameters have equal names, types and values, and another value if they differ.
 int ddplParameterCmp(const ddplParameter* a, const ddplParameter* b);
 void ddplParameterDump(const ddplParameter* parameter, int32_t indent);
 
 // ---- Visits
 //
-// A visitor returns 1 to continue. Any other value ends the walk and becomes its result. A complete
-// walk returns 1, a walk without a visitor -1. Components of all kinds are visited, before or after
-// everything below them. If a component has a replacement, only that is visited, except in the
+// The functions below call `visitor` for each component, before or after everything below it.
+// Components of all kinds are visited. The visitor returns 1 to continue. Any other value ends the
+// visit and becomes its result. The functions return 1 when all components were visited, and -1
+// when `visitor` is null. If a component has a replacement, only that is visited, except in the
 // "Src" functions, which ignore replacements.
 
 using ddplVisitor = int (*)(ddplFile* file, ddplComponent* component, void* data);
@@ -111,18 +113,27 @@ using ddplVisitor = int (*)(ddplFile* file, ddplComponent* component, void* data
 int iddplComponentVisitComponents(ddplFile* file, ddplComponent* first, ddplVisitor visitor,
                                   bool beforeChildren, bool takeReplacements, void* data);
 
-// These functions visit everything below the root.
+// These two functions call `visitor` for all components below the root: with `beforeChildren`
+// before the components below each one, else after them. They return 1 at the end, or the first
+// other value that `visitor` returns. A component can have a replacement, which takes its place in
+// the result. ddplFileVisitComponents then visits only the replacement, and
+// ddplFileVisitSrcComponents only the component itself.
 int ddplFileVisitComponents(ddplFile* file, ddplVisitor visitor, bool beforeChildren, void* data);
 int ddplFileVisitSrcComponents(ddplFile* file, ddplVisitor visitor, bool beforeChildren,
                                void* data);
 
-// These functions visit everything below a component.
+// These two functions call `visitor` for all components below `component`. They return 1 at the
+// end, or the first other value that `visitor` returns. A component can have a replacement, which
+// takes its place in the result: ddplComponentVisitDstComponents then visits only the replacement,
+// and ddplComponentVisitSrcComponents only the component itself.
 int ddplComponentVisitDstComponents(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
                                     bool beforeChildren, void* data);
 int ddplComponentVisitSrcComponents(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
                                     bool beforeChildren, void* data);
 
-// These functions visit only the component's own drawings or references.
+// ddplComponentVisitDrawings and ddplComponentVisitReferences visit only the component's own
+// drawings or references, not those of the components below it. They return 1 at the end, or the
+// first other value that `visitor` returns.
 int ddplComponentVisitDrawings(ddplFile* file, ddplComponent* component, ddplVisitor visitor,
                                void* data);
 int ddplComponentVisitReferences(ddplFile* file, ddplComponent* component, ddplVisitor visitor,

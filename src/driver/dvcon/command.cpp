@@ -47,7 +47,7 @@ std::array<char**, 7> textsOf(dvconCommand* command) {
           &command->form,   &command->outputName, &command->outputDirectory};
 }
 
-// Returns a key that is the same for equal requests. It consists of all texts and `nested`.
+// Returns a text that is the same for equal requests, and only for these.
 std::string keyOf(dvconCommand* command) {
   std::string key = command->nested ? "1" : "0";
   for (char** text : textsOf(command)) {
@@ -57,7 +57,8 @@ std::string keyOf(dvconCommand* command) {
   return key;
 }
 
-// Moves an entry to the place right after `place`, if it is further back in the list.
+// Moves the request `entry` forward in the list, to the place right after `place`. Does nothing if
+// `entry` comes before `place`.
 void moveUp(dvconQueue* queue, dvconCommand* place, dvconCommand* entry) {
   dvconCommand* before = place;
   while (before && before->next != entry) before = before->next;
@@ -67,8 +68,9 @@ void moveUp(dvconQueue* queue, dvconCommand* place, dvconCommand* entry) {
   putBehind(place, entry);
 }
 
-// Returns whether a structure file defines the model of a request, or that of a source record in
-// another file.
+// Returns whether a structure file, the list of a product's components, already contains a model.
+// `path` is the file of the model. Its other names, such as the workspace, are in `model`, which is
+// a request or an entry for a source file.
 template <class Model>
 bool hasModel(dvfFile* file, const Model* model, const char* path) {
   return dvfFileFindSource(file, DVF_SOURCE_MODEL, path, model->workspace, model->part, model->form,

@@ -1,10 +1,10 @@
-// Requests: one for each model to convert. Models that a conversion asks for become requests below
-// it.
+// Requests: there is one for each model to convert. A conversion can ask for further models, which
+// become requests below its own.
 //
-// Requests form a tree. Those from the command line and from the parent process are children of the
-// root, which is no request itself. A `nested` request adds to the structure file of the nearest
-// request above it that isn't nested. Functions that receive and complete requests are in
-// request.h.
+// So requests form a tree. Those from the command line and from the parent process are the children
+// of the root, which is no request itself. The result of a `nested` request is merged into the
+// structure file of the nearest request above it that isn't nested. Functions that receive and
+// complete requests are in request.h.
 #pragma once
 
 #include <cstdint>
@@ -12,13 +12,15 @@
 struct dvfFile;
 struct dvconQueue;
 
-// Texts are owned and may be null.
+// A request to convert a model. It owns its texts, which may be null.
 struct dvconCommand {
   dvconCommand* next;
   dvconCommand* children;  // run after this one
   dvconQueue* queue;       // index of the children, since there may be 100,000
   dvconCommand* parent;
-  // Owned while the request runs. A nested request has that of its owner.
+  // The result: a structure file, which lists the components of the product. It belongs to the
+  // request while its model is converted. If `nested` is true, this is the structure file of
+  // another request, into which the result is merged.
   dvfFile* structureFile;
   char* recipe;
   char* file;
@@ -31,32 +33,39 @@ struct dvconCommand {
   bool nested;
 };
 
-// Adds a request to the children of `command`, unless it exists already or its level is deeper than
-// the job goes. Null texts are replaced by the defaults of the run. The new request follows
-// `insertAfter` if that is in the list, else it goes to the end.
+// Adds a request below `command`. Does nothing if the same request exists already, or if `level`,
+// its depth in the assembly, is beyond the number of levels that the job converts. If `nested` is
+// true, the result is merged into that of a request above it. Null texts are replaced by the
+// settings of the run. The new request comes right after `insertAfter`, or last if that isn't in
+// the list.
 void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* file,
                          const char* workspace, const char* part, const char* form,
                          const char* outputName, const char* outputDirectory, int32_t level,
                          bool nested, const dvconCommand* insertAfter);
 
-// Adds requests for the models and textures in the source records of the command's structure file:
-// for models that become separate outputs, and for textures.
+// Looks at all source files that the result of a request refers to. Adds requests for models that
+// must become files of their own, and for textures.
 void dvconCommandFilesCollect(dvconCommand* command);
 
-// Removes the requests after the current nested one, as long as their models are already in the
-// structure file, because other models have brought them along.
+// The conversion of a model can bring along other models. So this function looks at the requests
+// that follow the current one. It removes them as long as their results would only repeat models
+// that the current structure file (the list of the product's components) already contains.
 void dvconCommandSkipConverted();
 
-// Frees a whole list with everything below it, but no structure files.
+// Frees a list of requests with everything below them, but not their results, the structure files.
 void dvconCommandListFree(dvconCommand* first);
 
 // ---- The current request
 
 int32_t dvconCommandsWaitingGet();  // from the command line, not started yet
 bool dvconCommandIsTopLevel();      // from the command line or the parent process
-// The structure file to which a nested request adds, else null.
+// The result of a request is a structure file, the list of a product's components. Returns the
+// structure file of another request into which the result of the current one will be merged.
+// Returns null if the current request gets a structure file of its own.
 dvfFile* dvconCommandGetTop();
-// The structure file of the top-level request above the current one.
+// A request can lead to further requests, for other models of the same product. Returns the
+// structure file (the list of the product's components) of the first request, from which the
+// current one has come. Returns null if there is no current request.
 dvfFile* dvconFileCacheGet();
 int32_t dvconLevelGet();
 void dvconLevelSet(int32_t level);

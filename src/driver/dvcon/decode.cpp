@@ -20,8 +20,8 @@ int hexDigit(char digit) {
 
 int letterDigit(char digit) { return digit >= 'H' && digit <= 'W' ? digit - 'H' : -1; }
 
-// Reads the escape at `position`, where there is an '@'. Returns its length, or 0 if it is no
-// escape.
+// Reads a character that is written as an escape ("@HJ" or "@00E9"). `position` is that of the '@'.
+// Returns the length of the escape, or 0 if it isn't one.
 size_t readEscape(const std::string& text, size_t position, char16_t* character) {
   const auto digits = [&](size_t count, int (*value)(char)) {
     int code = 0;
@@ -37,8 +37,9 @@ size_t readEscape(const std::string& text, size_t position, char16_t* character)
   return digits(4, hexDigit) ? 5 : 0;
 }
 
-// Returns a character in the system's character set, or "" if that lacks the character. For the
-// first half of a surrogate pair, the second half is read too, and its length is added to `length`.
+// Returns the text for an escaped character in the system's character set, or "" if that lacks the
+// character. Large characters are written as two escapes (a surrogate pair). For the first one, the
+// second one is read too, and its length is added to `length`.
 std::string encodeEscape(const std::string& text, size_t position, char16_t character,
                          size_t* length) {
   char16_t second = 0;

@@ -47,7 +47,7 @@ void forgetTextures() {
   dvconTextures.children = nullptr;
 }
 
-// Converts the textures of the job. If a picture fails, the job continues without it.
+// Converts the pictures of the job's textures. If one of them fails, the job continues without it.
 void convertTextures(dvfFile* file) {
   for (const dvconCommand* texture = dvconTextures.children; texture; texture = texture->next) {
     dvconTextureConv(file, texture->file, texture->outputName);
@@ -55,8 +55,8 @@ void convertTextures(dvfFile* file) {
   forgetTextures();
 }
 
-// Copies the files that the command line names beside the output, but never replaces existing
-// files. Returns false after an error if one is missing.
+// Copies additional files that the command line names into the output folder, but never replaces
+// existing files there. Returns false after an error if one of them is missing.
 bool copyAdditionalFiles(dvfFile* file) {
   const std::vector<std::string>& sources = dvconRunState.additionalFiles;
   return std::all_of(sources.begin(), sources.end(), [file](const std::string& source) {
@@ -69,7 +69,8 @@ bool copyAdditionalFiles(dvfFile* file) {
 bool writeOutput(dvfFile* file, bool isWhole) {
   convertTextures(file);
   if (!copyAdditionalFiles(file)) return false;
-  // Component files describe the whole product, so they aren't applied to its parts.
+  // The command line can name files with attributes for components. They describe the whole
+  // product, so they aren't applied to single parts.
   if (isWhole && !dvconComponentFilesApply(file)) return false;
   if ((file->outputFlags & DVF_OUTPUT_SOURCE) && file->sourceOutputPath &&
       !dvconSourceArchiveCreate(file)) {
@@ -79,8 +80,9 @@ bool writeOutput(dvfFile* file, bool isWhole) {
   return dvfFileGenerateOutput(file) == 1 && !dpgErrors.jobFailed;
 }
 
-// Moves the files of the whole job into place. Returns false after an error, also if the main
-// output is missing, since the parent process is told its name.
+// Moves the finished output files from their temporary places to their final ones. Returns false
+// after an error. It is also an error if the main file is missing, because the parent process is
+// told its name.
 bool moveOutput(dvfFile* file) {
   std::string main = dvconRunState.outputFile;
   if (!dvfFileMoveOutputs(file, &main)) return false;
@@ -104,7 +106,9 @@ bool runProcess(const dvfFile* file, const drcpKey& key) {
   return true;
 }
 
-// Processes the output files further, once they are complete and in their place.
+// Runs the programs that the recipe (the conversion's settings) names for finished output files.
+// Also makes a thumbnail, and further versions of the shape files (the files with the geometry),
+// such as smaller ones. Returns false if a program or a version fails.
 bool workOnOutput(const dvfFile* file) {
   if (dvconRunState.outputFile.empty()) return true;
   const bool processed = runProcess(file, "externalProcessPost");
@@ -137,15 +141,16 @@ void replaceInRequests(const dvfFile* file, dvfFile* with) {
   }
 }
 
-// Frees a structure file and removes it from the requests that refer to it.
+// Frees a structure file, the list of a product's components. In the requests that refer to it, the
+// pointer becomes null.
 void deleteStructureFile(dvfFile* file) {
   if (!file) return;
   replaceInRequests(file, nullptr);
   dvfFileDelete(file);
 }
 
-// Replaces the structure file by a copy in which the whole product is a single shape. Returns false
-// after an error.
+// Replaces the structure file, the list of the product's components, by a copy in which the whole
+// product is a single shape. Returns false after an error.
 bool condense(dvfFile** file) {
   const dvfFile* whole = *file;
   dvfFile* condensed = dvfFileCopyCollapsed(*file, true);
@@ -158,7 +163,7 @@ bool condense(dvfFile** file) {
   return true;
 }
 
-// Drops the requests that a failed job hasn't finished. The top-level request becomes the current
+// Removes the requests that a failed job hasn't finished. The job's own request becomes the current
 // one.
 void unwindCommands(const dvfFile* file) {
   while (dvconCurrent != &dvconRoot && !dvconCommandIsTopLevel()) {
@@ -169,9 +174,9 @@ void unwindCommands(const dvfFile* file) {
   }
 }
 
-// Removes the folder with the models that this job has collected, if the recipe wants that. A
-// folder that existed before the job is kept. If a job fails without a structure file, its folder
-// has been removed already.
+// Removes the folder with the source files of the models that this job has collected, if the recipe
+// (the conversion's settings) wants that. A folder that existed before the job is kept. If a job
+// fails without any result, its folder has been removed already.
 void cleanUp(const dvfFile* file, bool succeeded) {
   if (!file->sourceOutputPath || !file->sourceOutputPathMade) return;
   enum { REMOVE_AFTER_SUCCESS = 1, REMOVE_AFTER_FAILURE = 2 };
@@ -181,12 +186,13 @@ void cleanUp(const dvfFile* file, bool succeeded) {
   if (remove & (succeeded ? REMOVE_AFTER_SUCCESS : REMOVE_AFTER_FAILURE)) {
     dpgDirectoryRemoveTree(file->sourceOutputPath);
   }
-  // The job no longer owns the folder: it is kept, or it was removed and another job may use its
-  // name.
+  // The job no longer owns the folder with its source files: the folder is kept, or it was removed
+  // and another job may use its name.
   dvfFileFolderDisown(file, file->sourceOutputPath.get());
 }
 
-// Removes the temporary folder into which the data management has copied the models of a package.
+// A job can export a package, an archive with the files of one product. The files of its models are
+// first copied from the data-management system to a temporary folder. Removes this folder.
 void removeSyncFolder() {
   if (!std::exchange(dvconRunState.packageSyncDirectoryMade, false)) return;
   dpgDirectoryRemoveTree(dvconRunState.packageSyncDirectory.c_str());
@@ -198,8 +204,9 @@ void restartIfAsked() {
   dpgErrors.pendingAction = DPG_ABORT_EXIT;
 }
 
-// Completes a top-level request. The answer is sent before `complete` closes the models, so a host
-// that crashes there has still done its job. Returns false if `complete` wants to stop the run.
+// Ends a job: sends the answer to the parent process and calls `complete`, which closes the models.
+// They are closed last, so that the job is complete even if the host (the CAD program) crashes
+// there. Returns false if `complete` wants to stop the run.
 bool completeJob(bool succeeded, dvconCompleteFunction complete) {
   dvconFileSyncClose();
   restartIfAsked();
@@ -218,7 +225,8 @@ bool completeJob(bool succeeded, dvconCompleteFunction complete) {
 
 int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete,
                    bool nested) {
-  // The parts of a job are written one by one, but moved into place together.
+  // A job can consist of several requests. Their files are written one by one, but all are moved to
+  // their final places together at the end.
   const bool isWhole = nested || dvconCommandIsTopLevel();
   const auto finish = [&] {
     const bool isSingle = structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;

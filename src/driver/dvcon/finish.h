@@ -6,7 +6,8 @@
 
 struct dvfFile;
 
-// Finishes a job and takes ownership of `structureFile`, which may be null. `status` is 1 if the
-// conversion succeeded. `nested` is true if the caller reports the result himself. Returns 0, or -1
-// if the run must stop or a nested conversion failed.
+// Finishes a job. Takes ownership of `structureFile`, which may be null. `complete` may be null; it
+// is called at the end, to close the models. `status` is 1 if the conversion succeeded; any other
+// value means that it failed. `nested` is true if the caller itself reports the result. Returns 0
+// on success. Returns -1 if the run must stop, or if `nested` is set and the job has failed.
 int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction complete, bool nested);

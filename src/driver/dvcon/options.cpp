@@ -25,15 +25,15 @@ enum OptionCode : int32_t { OPTION_HELP = 1, OPTION_OUTPUT_NAME = 27, OPTION_OUT
 int fileCount;
 char** fileList;
 
-// The connection to the parent process that the options ask for.
+// How this process must connect to its parent process, according to the options.
 struct Channel {
   int32_t kind = DVCON_CHANNEL_NONE;
   std::string host;
   std::string port;
 };
 
-// Converts a file name of the command line from UTF-8 to the system's character set. A name that
-// this set can't represent is returned unchanged.
+// Converts a file name of the command line from UTF-8 to the system's character set. Returns the
+// name unchanged if this set lacks one of its characters.
 std::string fileNameFrom(const char* utf8) {
   const std::string name = dpgStringUtf8ToSystem(utf8);
   return strcmp(dpgStringSystemToUtf8(name.c_str()), utf8) == 0 ? name : utf8;
@@ -45,7 +45,8 @@ void changeLevel(int32_t* level, const char* number) {
   *level = number ? atoi(number) : *level + 1;
 }
 
-// Sets how many levels of an assembly are converted. A negative number means no limit.
+// Sets how many levels of an assembly are converted: 1 is the model alone, a negative number means
+// no limit.
 void setDepth(const char* number) {
   dvconRunState.startDepth = dvconRunState.depth = atoi(number);
   if (dvconRunState.depth != 0) return;
@@ -77,14 +78,16 @@ void setOutputName(const char* text) {
   dvconRunState.outputName = name;
 }
 
-// The files of the command line are job files from now on. One of them may follow in the same
-// argument.
+// From now on, the files of the command line are job files, not models. `joined` is the file name
+// that follows the option's letter directly, as in "-jNAME", or null.
 void takeJobFiles(const char* joined) {
   dvconRunState.jobFiles = true;
   if (joined) dpgArgsAddFile(std::string(joined).data(), &fileList, &fileCount);
 }
 
-// Applies the values of an option. Null for an option that is no longer used.
+// Type of the functions that carry out an option. `first` and `second` are the option's values, or
+// null. An option that tells how to reach the parent process writes that to `channel`. A null
+// function stands for an option that no longer does anything.
 using Effect = void (*)(const char* first, const char* second, Channel* channel);
 
 struct Option {
@@ -92,12 +95,15 @@ struct Option {
   Effect apply;
 };
 
+// EFFECT makes a function from the statements that carry out an option. `a` and `b` are the
+// option's values. The table below has one line for each option, whatever its length.
 // clang-format off
 #define EFFECT(...) \
   []([[maybe_unused]] const char* a, [[maybe_unused]] const char* b, \
      [[maybe_unused]] Channel* channel) { __VA_ARGS__; }
 
-// If several names match the start of an argument, the first one counts.
+// All options with what they do. If several names match the start of an argument, the first one
+// counts.
 const Option builtInOptions[] = {
     {{"?", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
     {{"h", DPG_OPTION_FLAG, OPTION_HELP}, EFFECT(dvconUsage(false))},
@@ -140,12 +146,15 @@ const Option builtInOptions[] = {
     {{"a", DPG_OPTION_VALUE, 44}, EFFECT(dvconRunState.additionalFiles.push_back(fileNameFrom(a)))},
     {{"Smiley", DPG_OPTION_FLAG, 1000}, EFFECT(dvconRunState.smileySpinner = true)},
 };
+// The table of options ends here, and with it the need for EFFECT and for long lines.
 // clang-format on
 #undef EFFECT
 
 std::vector<dpgOption> options;  // ends with a terminating entry
 
-// Applies an option. Returns false if it is unknown.
+// Carries out the option with the number `code`. `first` and `second` are its values, or null.
+// `channel` receives what the option says of the connection to the parent process. Returns false if
+// the option is unknown.
 bool applyOption(int32_t code, const char* first, const char* second, Channel* channel) {
   const bool namesOutput = code == OPTION_OUTPUT_NAME || code == OPTION_OUTPUT_PATH;
   if (namesOutput && (dvconFlagsGet() & 0xF) == 0) code = OPTION_HELP;
@@ -155,14 +164,15 @@ bool applyOption(int32_t code, const char* first, const char* second, Channel* c
     return true;
   }
   if (code != DVCON_OPTION_FILTER && code != DVCON_OPTION_INPUT) return false;
-  // The full name is stored, because the current folder changes while models are loaded.
+  // The current folder changes while models are loaded, so the full path of the file is stored.
   const dpgOwned<char> path(dpgFileNameCorrect(fileNameFrom(first).c_str()));
   dvconRun& run = dvconRunState;
   (code == DVCON_OPTION_FILTER ? run.filterFile : run.inputFile) = path.get();
   return true;
 }
 
-// Reads the models from the input file, if the command line names no files.
+// The command line can name an XML file that lists models. Reads them, unless the command line
+// names models itself.
 void dvconInputXmlFileListRead() {
   const char* path = dvconRunState.inputFile.c_str();
   if (fileCount > 0 || !*path) return;

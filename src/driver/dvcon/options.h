@@ -6,17 +6,17 @@
 
 struct dpgOption;
 
-// Applies the options and returns the number of other arguments, the files. `files` receives a list
-// of them that belongs to the driver and is valid until the next call. After a request for help or
-// an unknown option, the function returns 0 and sets dpgErrors.pendingAction. `connect` opens the
-// connection to the parent process.
+// Applies the options of the command line and returns the number of the other arguments, which are
+// files. `files` receives a list of them. It belongs to the driver and is valid until the next
+// call. With `connect`, also opens the connection to the parent process. If the user asks for help
+// or an option is unknown, returns 0 and sets dpgErrors.pendingAction, so that the program ends.
 int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*** files);
 
 void dvconOptionsInit();
 // Options that only some programs offer. Each has a file name as its value.
 enum : int32_t { DVCON_OPTION_FILTER = 45, DVCON_OPTION_INPUT = 46 };
-// Adds options to the table. `size` is the size of `entries` in bytes. The last entry must have the
-// type DPG_OPTION_END.
+// Adds options to those of the command line. `size` is the size of `entries` in bytes. The last
+// entry must have the type DPG_OPTION_END.
 void dvconOptionsAdd(const dpgOption* entries, size_t size);
 bool dvconOptionExists(int32_t code);
 
@@ -31,18 +31,24 @@ enum dvconLogMode : int32_t {
 };
 int dvconLogFileSet(const char* file, int32_t mode);  // returns 0 or -1
 
-// Installs handlers for signals that end the process: requests to end, and crashes. They call the
-// host's own handlers first. If the host has none, they remove the files of the current job and end
-// the process with a message. An interactive run leaves all signals to the host, and the
-// environment variable KSTEL_CORE_DUMP leaves crashes to the system.
+// Installs handlers for signals that end the process, such as Ctrl-C and crashes. They first call
+// the handlers of the host (the CAD program that has loaded this library). If the host has none,
+// they remove the files of the current job and end the process with a message.
+//
+// All signals are left to the host if a user works with it. Crashes are left to the system if the
+// environment variable KSTEL_CORE_DUMP is set.
 void dvconCoreDumpSetup();
-// Restores the host's handlers. This also happens when the library is unloaded.
+// Restores the signal handlers of the host, the CAD program that has loaded this library. This also
+// happens when the library is unloaded.
 void dvconCoreDumpEnd();
 
-// Called within the signal handler of a crash, with the siginfo_t and the ucontext_t. May be null.
+// If this isn't null, it is called when the process has crashed, inside the signal handler. `info`
+// is the siginfo_t and `context` the ucontext_t.
 extern void (*dvconCrashHook)(int signal, void* info, void* context);
 
-// These functions ask the user or, in a child, the parent process.
+// The functions below ask the user a question or, if there is a parent process, that process.
+// dvconFlipPrompt asks whether some triangles of a shape are to be reversed, so that all face the
+// same way.
 enum dvconFlipAnswer : int { DVCON_FLIP_NO = 0, DVCON_FLIP_YES = 1, DVCON_FLIP_QUIT = 2 };
 int dvconFlipPrompt(int32_t keptTriangles, int32_t flippedTriangles);
 int dvconPausePrompt(const char* text);  // returns 1 to quit

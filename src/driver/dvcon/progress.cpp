@@ -9,15 +9,17 @@
 
 namespace {
 
-// Returns the time of the next report. Half of the interval is used, so that a late report still
-// comes in time.
+// Returns the time, in the milliseconds of plat::TickMs, at which the parent process must be told
+// again that the job continues. This is after half of the interval that it was promised, so that a
+// late report still comes in time.
 int64_t nextReport() {
   return plat::TickMs() + static_cast<int64_t>(dvconRunState.progressInterval) * 500;
 }
 
 std::string timeLine() { return "$TIME$ " + std::to_string(dvconRunState.progressInterval); }
 
-// Sends a line from a child to its parent process: the byte 1, a letter and the text.
+// Sends a line to the parent process of a child: the byte 1, a letter that tells what the line is,
+// and the text.
 void childSend(char letter, const std::string& text) {
   const std::string line = std::string("\x01") + letter + text;
   dvconChildWrite(line.c_str(), static_cast<int>(line.size()));

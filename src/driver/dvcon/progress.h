@@ -10,14 +10,15 @@
 void dvconProgressUpdate();
 void dvconProgressPercent(int32_t done, int32_t total);
 
-// Starts a progress line, such as "Loading top.asm : ", and selects the time-out. `kind` is
-// DVF_STAGE_SHORT or DVF_STAGE_LONG (structure/dvf/driver_hooks.h); any other value switches the
-// reports off.
+// Starts a progress line, such as "Loading top.asm : ". `kind` tells how long the parent process
+// may have to wait for the next sign of life: DVF_STAGE_SHORT or DVF_STAGE_LONG
+// (structure/dvf/driver_hooks.h). With any other value, it gets no reports.
 void dvconStageReport(int32_t kind, const char* text);
 void dvconProgressComplete();  // ends the line with "COMPLETE"
 
 void dvconMessageSend(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// Sets the main output file, which is the job's answer to the parent process and is printed in the
-// log when it is complete. Only the first name counts, until null clears it.
+// Stores the name of the job's main output file. It is the answer to the parent process, and is
+// printed in the log when the job is complete. Only the first name in a job counts, unless null
+// clears it in between.
 void dvconOutputFileSet(const char* name);

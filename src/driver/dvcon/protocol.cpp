@@ -17,9 +17,9 @@
 
 namespace {
 
-// A line without "\n" counts as complete if nothing follows it for this time. A shorter time would
-// cut the lines of a slow parent process. A longer time would delay the requests of one that never
-// sends "\n".
+// How long to wait, in milliseconds, for the rest of a line from the parent process that doesn't
+// end with "\n". If nothing comes, the line counts as complete. A shorter time would cut the lines
+// of a slow parent process. A longer time would delay the requests of one that never sends "\n".
 constexpr int kUnendedLineMs = 1000;
 constexpr int kUnendedLastLineMs = 10000;  // if the parent has ended its lines before
 constexpr char kPadding[] = "<!>";         // some servers fill up their packets with it
@@ -37,8 +37,8 @@ void waitFor(int descriptor, short event) {
   poll(&ready, 1, -1);
 }
 
-// Returns whether a line without "\n" is complete, so that the parent process won't send any more
-// of it.
+// Returns whether a line without "\n" is complete. Waits a while to see if the parent process sends
+// more of it.
 bool isWhole(std::string_view line) {
   if (line == "$EXIT$") return true;
   pollfd ready = {dvconRunState.input, POLLIN, 0};
@@ -47,8 +47,8 @@ bool isWhole(std::string_view line) {
 
 int parentOutput = -1;  // the original standard output, while libraries print to standard error
 
-// Redirects standard output to standard error, because the parent process would take text that a
-// library prints for an answer.
+// Makes everything that is printed go to standard error. Standard output is the connection to the
+// parent process, which would take text that a library prints for an answer.
 void keepPrintedTextFromParent() {
   fflush(stdout);
   parentOutput = fcntl(STDOUT_FILENO, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);

@@ -16,35 +16,40 @@ enum dvconChannel : int32_t {
 };
 int32_t dvconCommsGet();
 
-// Reserves standard input and output for the parent process. Text that libraries print then goes to
-// standard error, until the connection is closed.
+// Uses standard input and output as the connection to the parent process. Until the connection is
+// closed, text that libraries print goes to standard error instead.
 void dvconCommsPipeSet();
 void dvconCommsClose();
 void dvconSocketClose();  // no effect on pipes
 
-// Reads bytes and returns their number, or -1 if the parent process is gone.
+// Reads up to `size` bytes from the parent process. Returns their number, or -1 if the parent
+// process is gone.
 int dvconChildRead(char* buffer, int size);
 
-// Reads a line with its "\n", cut at `size` - 1 bytes, and returns its length, or -1 if the parent
-// process is gone. A last line without "\n" is only accepted if nothing follows it for a while.
+// Reads a line from the parent process, with its "\n", and returns its length. Cuts it at `size` -
+// 1 bytes. A last line without "\n" is only accepted if nothing follows it for a while. Returns -1
+// if the parent process is gone.
 int dvconChildReadLine(char* buffer, int size);
 
-// Writes all bytes. If that fails, the process ends, because nobody could receive the job's result.
+// Sends bytes to the parent process. If that fails, this process ends, because nobody could receive
+// the job's result.
 void dvconChildWrite(const char* bytes, int length);
 
 int dvconChildBytesAvailable();  // returns -1 if unknown
 
-// Sends a message to the server. Returns 0, or -1 if there is no server.
+// Sends the first `length` bytes of `text` to the server that has started this worker, without
+// adding a line feed. Returns 0, or -1 if there is no server.
 int dvconServerMessageSend(int length, const char* text);
 
-// Sends the line "$MSG$ TEXT" to the server, if there is one.
+// Sends the line "$MSG$ TEXT" to the server from which the jobs come, if there is one.
 void dvconServerTell(const std::string& text);
 
-// Type and version of the server, from its "$SERVER$" line; 0 until known. The type is a
-// DVF_SERVER_... (structure/dvf/driver_hooks.h). The version decides how lines end.
+// These two functions return the type and the version of the server that sends the jobs, from its
+// "$SERVER$" line, or 0 until that has come. The type is a DVF_SERVER_...
+// (structure/dvf/driver_hooks.h). The version decides how lines end.
 int32_t dvconServerTypeGet();
 int32_t dvconServerVersionGet();
 
-// Returns a text for the log, with "***" in place of everything after ":passwd:". This mark is also
-// found if it is escaped.
+// Returns a text without its password, for the log: everything after ":passwd:" is replaced by
+// "***". The mark ":passwd:" is also found if its characters are written as escapes.
 std::string dvconPasswordMask(const char* text, size_t length);

@@ -42,13 +42,15 @@ void makeCurrent(dvconCommand* command) {
   dvconCurrent = command;
   if (!dvconCommandIsTopLevel()) return;
   dvconJobLogBegin();
-  // Errors of an earlier job must not be reported as the answer to this one.
+  // Forgets the errors of earlier jobs, so that they aren't reported as the reason if this one
+  // fails.
   dpgErrorClearLast();
   if (command->file) dfuEarlierFilesRecover(command->file);
 }
 
-// Reads a request from the parent process. Returns false if there are no more. If a request can't
-// be used, this is reported to the parent process, and the result is true.
+// Reads a request from the parent process and adds it to the list. Returns false if there are no
+// more. An unusable request is reported to the parent process, and the result is true, so that the
+// next one is read.
 bool readRequest() {
   char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
   const int result = dvconChildCommandRead(&recipe, &file, &workspace, &part, &form, &outputName,
@@ -61,8 +63,10 @@ bool readRequest() {
   return result != 0;
 }
 
-// Writes the shapes of a structure file. Shapes that will be merged into another one must wait,
-// because later files may still bring components for them.
+// A structure file lists the components of a product, and shape files contain their geometry.
+// Writes all shape files that belong to `file`. Don't call it if the job merges all shapes into a
+// single one, because that isn't complete before the last request of the job. Returns false if a
+// shape fails.
 bool writeShapes(dvfFile* file) {
   bool areWritten = true;
   for (dvfAssembly* library = file->libraries; library; library = library->nextSibling) {
@@ -72,7 +76,8 @@ bool writeShapes(dvfFile* file) {
   return dvfFileFinishShapes(file) && areWritten;
 }
 
-// Merges the structure file of a nested request into that of the request that asked for it.
+// The current request was made by the conversion of another model, into whose product its result
+// belongs. Merges its structure file (the list of components) into that of the other model.
 void mergeIntoOwner(dvfFile* file) {
   const dvconCommand* owner = dvconCurrent;
   while (owner->nested) owner = owner->parent;
@@ -82,8 +87,8 @@ void mergeIntoOwner(dvfFile* file) {
   dvconCommandSkipConverted();
 }
 
-// Finishes the current request, and then each request above it that has no unfinished requests
-// left. Returns false if the run must stop.
+// Finishes the current request. If no other request below the same parent request is left, finishes
+// the parent request, too, and so on up the tree. Returns false if the run must stop.
 bool finishDone(dvconCompleteFunction complete) {
   while (dvconCurrent != &dvconRoot && !dvconCurrent->children) {
     dvfFile* file = dvconCurrent->structureFile;
@@ -97,7 +102,7 @@ bool finishDone(dvconCompleteFunction complete) {
 
 // ---- The answer to the parent
 
-// Waits for the time in KSTEL_COMPLETE_SLEEP. This is for tests of the parent's time-outs.
+// For tests of time-outs: waits for the number of seconds in KSTEL_COMPLETE_SLEEP.
 void sleepBeforeAnswer() {
   static const double seconds = [] {
     const char* text = dpgGetenv("KSTEL_COMPLETE_SLEEP");
@@ -114,7 +119,8 @@ void sleepBeforeAnswer() {
   dvconProgressComplete();
 }
 
-// Returns a file name as servers expect it: with backslashes if it begins with a drive letter.
+// Returns a file name in the form that servers expect. If it begins with a drive letter, it gets
+// backslashes.
 std::string nameForServer(std::string name) {
   if (name.size() > 2 && isalpha(static_cast<unsigned char>(name[0])) && name[1] == ':') {
     std::replace(name.begin(), name.end(), '/', '\\');

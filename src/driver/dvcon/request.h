@@ -13,44 +13,47 @@
 
 struct dvfFile;
 
-// Called when a job is complete and its structure file is freed. If it returns -1, the job loop
-// ends.
+// Type of a function that is called when a job is complete and its structure file (the list of the
+// product's components) is freed. If it returns -1, the job loop ends.
 using dvconCompleteFunction = int (*)();
 
-// Converts one request. Returns 1 with a structure file, 0 if the conversion failed, or -1 to stop.
+// Type of a function that converts the model of a request. It returns 1 with a structure file,
+// which lists the components of the product, 0 if the conversion has failed, or -1 to end the job
+// loop.
 using dvconConvertFunction = int (*)(const char* recipe, const char* file, const char* workspace,
                                      const char* part, const char* form, const char* outputName,
                                      const char* outputDirectory, dvfFile** structureFile);
 
-// Gets the next request. Returns 1 with its texts, which belong to the request and may be null.
-// Returns 0 if there is none.
+// Gets the next request, from the command line or the parent process. Returns 1 and its texts,
+// which belong to the request and may be null. Returns 0 if there are no more requests.
 int dvconChildMultiFileCommandGet(const char** recipe, const char** file, const char** workspace,
                                   const char** part, const char** form, const char** outputName,
                                   const char** outputDirectory);
 
-// Gets the next request without reading from the parent process. Returns 0, or -1 if there is none.
+// Gets the next request that has already been received, without waiting for the parent process.
+// Returns 0 on success, or -1 if there is none.
 int dvconChildMultiFileCommandCurrent(const char** recipe, const char** file,
                                       const char** workspace, const char** part, const char** form,
                                       const char** outputName, const char** outputDirectory);
 
-// Completes the current request, which must exist. Takes ownership of `structureFile`, which may be
-// null, and writes the output. `status` is 1 for a converted model and 0 for a failed one. Returns
-// 0, even if the job failed, or -1 to end the job loop.
+// Completes the current request: writes the output and takes ownership of `structureFile`, which
+// may be null. `status` is 1 for a converted model and 0 for a failed one. There must be a current
+// request. Returns 0, even if the job has failed, or -1 to end the job loop.
 int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
                                        dvconCompleteFunction complete);
 
-// Reads one request from the parent process. Returns 1 with new texts, which the caller frees.
-// Returns 0 if there are no more requests. Returns -1 if a request couldn't be used; its failure is
-// then reported to the parent process already.
+// Reads one request from the parent process. Returns 1 and its texts, which the caller must free.
+// Returns 0 if there are no more requests. Returns -1 for an unusable request, after the parent
+// process was told that it has failed.
 int dvconChildCommandRead(char** recipe, char** file, char** workspace, char** part, char** form,
                           char** outputName, char** outputDirectory);
 
-// Tells the parent process how the top-level request ended, and clears the data of this request.
-// `status` is 0, or -1 for a failure.
+// Tells the parent process how its request ended, and clears the data of this request. `status` is
+// 0 for success, or -1 for a failure.
 void dvconChildCompleteCommand(int status);
 
-// Decodes the '@' escapes of requests in place: "@_" is a blank, "@@" an '@', "@HJ" the character
-// 2, "@00E9" an e with an acute accent.
+// Requests contain special characters as escapes: "@_" is a blank, "@@" an '@', "@HJ" the character
+// 2, "@00E9" an e with an acute accent. Replaces them in `text` by the characters.
 void dvconStringDecode(char* text);
 
 // ---- Data of the current request. It is cleared when the request is complete.
@@ -73,9 +76,10 @@ int32_t dvconSingleLevelModeGet();
 void dvconSingleLevelModeSet(int32_t mode);
 int32_t dvconSingleLevelDepthGet();  // -1: no limit
 
-// Returns whether the job has attributes (option "attrxml") for components below this one. If so,
-// the component can't share its content with other occurrences of its model. `ids` are those on the
-// way to the component.
+// An attribute file (option "attrxml") can give attributes to single components. Returns whether it
+// does so for components below this one. If so, the component can't share its content with others
+// that show the same model. `ids` are the ids of the components that lead from the product down to
+// this one, and its own id at the end.
 bool dvconComponentStandsApart(const int32_t* ids, int32_t count);
 
 enum dvconContentType : int32_t {

@@ -5,7 +5,9 @@
 //                     $JOB$ FILE
 //                     $EXIT$
 //   a parent driver:  C, then the texts of the request in lines that begin with
-//                     F M N O P R or W, then C again
+//                     F (file), W (workspace), P (variant in the file), M (simplified
+//                     representation), R (recipe), N (output name) or O (output folder),
+//                     then C again
 //                     T (time-outs), V (verbosity), X (exit)
 
 #include <cstdlib>
@@ -32,8 +34,9 @@ using Request = dvconRequestTexts;
 
 enum LineState { LINE_LOST, LINE_WHOLE, LINE_UNUSABLE };
 
-// Reads a line and removes its "\n". A line that is too long or contains a zero byte is skipped to
-// its end and is unusable, because a part of it could name something else.
+// Reads a line from the parent process and removes its "\n". A line that is too long or contains a
+// zero byte is skipped up to its end. It can't be used, because a part of it could mean something
+// else.
 LineState readLine(std::string* line) {
   char bytes[kLineBytes];
   const auto isCut = [&bytes](int length) {
@@ -48,9 +51,11 @@ LineState readLine(std::string* line) {
   return length < 0 ? LINE_LOST : LINE_UNUSABLE;
 }
 
-// The functions below that read a request return the same values as dvconChildCommandRead.
+// The functions below that return an int return the same values as dvconChildCommandRead: 1 for a
+// request, 0 for none, -1 for an unusable one.
 
-// Fails a request that can't become a job. The parent process receives the text of the last error.
+// Tells the parent process that its request can't become a job, with the text of the last error as
+// the reason. Returns -1.
 int refuse() {
   dvconChildCompleteCommand(-1);
   return -1;
@@ -60,7 +65,8 @@ int refuse() {
 
 void assumeServerVersion(int32_t version) {
   if (dvconRunState.serverVersion == 0) dvconRunState.serverVersion = version;
-  // The log must exist now, because the server is told its name.
+  // The lines below tell the name of the log to the server that has sent the request. So the log
+  // must begin before them.
   dvconJobLogBegin();
   if (dvconRunState.serverVersion < DVCON_LINE_SERVER_VERSION) return;
   const char* log = dpgLogFileNameGet();
@@ -93,7 +99,8 @@ int readJob(const std::string& line, Request* request) {
   return dvconJobRequestRead(file, false, request) ? 1 : refuse();
 }
 
-// How the second field of a "$RUN$" line changes the request.
+// The parent process sends a request as a line that begins with "$RUN$". This is a word that can
+// stand in the second field of the line, and what it means for the request.
 struct ObjectType {
   const char* word;
   const char* type;  // null: the word itself
@@ -115,8 +122,9 @@ int32_t fileTypeOf(const std::string& type) {
   return type == "drw" ? DVCON_FILE_DRAWING : DVCON_FILE_UNKNOWN;
 }
 
-// Splits a name such as "INSTANCE<GENERIC>" or "<INSTANCE><GENERIC>", which means an instance in
-// the file of its generic model.
+// Splits a name such as "INSTANCE<GENERIC>" or "<INSTANCE><GENERIC>". It means a member of a family
+// of models (variants that are stored in one file): `instance` receives the name of the variant,
+// and `name` that of the model in whose file it is. Other names are unchanged.
 void splitInstance(std::string* name, std::string* instance) {
   const size_t bracket = name->rfind('<');
   if (!name->ends_with('>') || bracket == std::string::npos) return;
@@ -300,8 +308,8 @@ int readFromDriver(Request* request) {
   }
 }
 
-// Returns whether the worker must end now. The number of its requests can be limited, so that a new
-// process replaces it regularly.
+// Returns whether the worker has done as many requests as it may, and must end now. A new process
+// then replaces it.
 bool limitReached() {
   const int32_t limit = dvconRunState.exitCommandCount;
   if (limit <= 0 || dvconRunState.requestsRead < limit) return false;

@@ -19,8 +19,8 @@
 
 namespace {
 
-// If the current request is the last one in its list, frees the list and makes its parent the
-// current request.
+// Requests form a tree. If no other request follows the current one below the same parent request,
+// frees them all and makes the parent the current request.
 void leaveLast() {
   if (!dvconCurrent->next) dvconCommandLeave();
 }

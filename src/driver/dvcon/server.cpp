@@ -1,4 +1,5 @@
-// Connects a worker to its server, and asks the server for a new process.
+// Connects a worker, a process that does jobs, to the server that sends them, and asks the server
+// for a new process.
 
 #include <netdb.h>
 #include <netinet/tcp.h>

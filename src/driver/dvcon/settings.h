@@ -23,34 +23,39 @@ const char* dvconOutputPathGet();  // option "p", or null
 const char* dvconOutputNameGet();  // option "o", or null; only for the first request
 drcpFile* dvconRecipeLoad();       // loads the recipe of the options; null after an error
 
-// Files that are copied beside the output (option "a"), until the run is complete.
+// Adds a file that is copied into the output folder with the results (option "a"). It is forgotten
+// at the end of the run.
 void dvconAdditionalFileAdd(const char* path);
 const std::vector<std::string>& dvconAdditionalFilesGet();
 
-// Values from the current job file. Each is null if the file doesn't have it.
+// The functions below return values from the current job file, or null if the file doesn't have
+// them.
 const char* dvconJobInputPathGet();
 const char* dvconJobFileNameGet();
 const char* dvconJobWorkspaceGet();  // may contain a password
 const char* dvconJobPartNameGet();
 const char* dvconJobFormNameGet();
 
-// Settings of the program that uses the driver. dvconReset doesn't change them. If the thumbnail
-// switch is off, no job makes thumbnails. The driver only stores the user value and doesn't use it.
+// Settings of the program that uses the driver. dvconReset doesn't change them. If thumbnails are
+// switched off, no job makes them. The user value is for the program itself: the driver only stores
+// it.
 void dvconThumbnailSwitchSet(bool isOn);
 bool dvconThumbnailSwitchGet();
 void dvconUserValueSet(int32_t value);
 int32_t dvconUserValueGet();
 
-// Time-outs in seconds, from the recipe of each job. 0 means no time-out.
+// For how many seconds the parent process may have to wait for a sign of life from the job: during
+// short steps and during long ones. The values come from the recipe (the settings) of each job. 0
+// means that there is no limit.
 int32_t dvconTimeoutShortGet();
 int32_t dvconTimeoutLongGet();
 void dvconTimeoutsSet(drcpFile* recipe);
 
-// Says that the translation into another system's document failed. The parent process is told this
-// instead of the job's own result.
+// Call it when the translation into a document of another CAD system has failed. The parent process
+// is then told that, whatever the job's own result is.
 void dvconErrorFlagSet(bool failed);
 bool dvconErrorFlagGet();
 
-// Package synchronisation of the current job.
+// Forgets the folder and the number of files of the package that the current job exports.
 void dvconPackageSyncReset();
 const char* dvconPackageSyncDirGet();  // null if there is none

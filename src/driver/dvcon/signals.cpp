@@ -18,11 +18,12 @@ namespace {
 
 char opening[128];  // "PROGRAM Fatal: Received signal "
 size_t openingLength;
-// Process of the job. A child that the host forks has the same handlers, but no job.
+// The process that runs the job. If the host (the CAD program) forks, the new process has the same
+// signal handlers, but no job.
 pid_t process;
 
-// Ends the process with a message. Only system calls are safe here, so the message can't go to the
-// log.
+// Ends the process with a message about the signal. It runs in a signal handler, where only system
+// calls are safe, so the message can't go to the log.
 void terminate(int number) {
   const char digits[] = {static_cast<char>('0' + number / 10),
                          static_cast<char>('0' + number % 10)};
@@ -38,15 +39,18 @@ void terminate(int number) {
 struct Caught : plat::CaughtSignal {
   bool isCrash;
 
-  // Calls the host's own handler, which may save the user's work or continue. Returns true if
-  // nothing else must be done.
+  // If the host (the CAD program) has a handler of its own for this signal, calls that handler and
+  // returns true: it may save the user's work, or continue. Also passes the signal on and returns
+  // true in a process that the host has forked, which has no job. Otherwise returns false, and this
+  // library must handle the signal.
   bool leftToHost(siginfo_t* info, void* context) {
     if (!hasHostHandler() && getpid() == process) return false;
     passOn(info, context);
     return true;
   }
 
-  // Restores the host's handler, unless it belongs to a library that was unloaded meanwhile.
+  // Gives the signal back to the handler of the host (the CAD program). But if that handler belongs
+  // to a library that has been unloaded since, the signal gets its default effect.
   void release() {
     Dl_info library;
     const bool isThere =
@@ -56,8 +60,8 @@ struct Caught : plat::CaughtSignal {
   }
 };
 
-// The handlers of this library. The destructor restores the host's handlers when the library is
-// unloaded, because the host continues without it.
+// The signals that this library handles. The destructor runs when the library is unloaded. It gives
+// them back to the host (the CAD program), which continues without the library.
 struct Handlers {
   Caught all[6] = {{{SIGINT, nullptr, {}}, false}, {{SIGTERM, nullptr, {}}, false},
                    {{SIGHUP, nullptr, {}}, false}, {{SIGILL, nullptr, {}}, true},
@@ -74,16 +78,17 @@ struct Handlers {
 };
 Handlers handlers;
 
-// Removes the files of the current job and ends the process. If the files are just being moved into
-// place, the process ends after that.
+// Handles a signal that asks the process to end, such as Ctrl-C: removes the files of the current
+// job and ends the process. If the files are just being moved to their final places, that is
+// finished first.
 void interrupt(int number, siginfo_t* info, void* context) {
   if (handlers.of(number).leftToHost(info, context)) return;
   if (dvfOutputsAbandon(number, terminate)) terminate(number);
 }
 
 void crash(int number, siginfo_t* info, void* context) {
-  // Only the first crash is reported: a host that survives such signals uses them for itself and
-  // may get them often.
+  // Only the first crash is reported. Some CAD programs survive such signals: they use them for
+  // their own purposes and may get them often.
   static std::atomic_flag isTold;
   if (dvconCrashHook && getpid() == process && !isTold.test_and_set()) {
     dvconCrashHook(number, info, context);
@@ -104,7 +109,8 @@ void dvconCoreDumpSetup() {
       snprintf(opening, sizeof opening, "\n%.60s Fatal: Received signal ", dpgProgramNameGet()));
   for (Caught& entry : handlers.all) {
     if (entry.isCrash && dpgGetenv("KSTEL_CORE_DUMP")) continue;
-    // The host's parent may have made it ignore this signal, as nohup does.
+    // A signal that is ignored must stay ignored, because the program that started this process may
+    // have wanted that, as nohup does.
     struct sigaction current;
     sigaction(entry.number, nullptr, &current);
     if (!entry.isCrash && current.sa_handler == SIG_IGN) continue;

@@ -33,7 +33,7 @@
 
 namespace {
 
-// Called at the end of the process.
+// Unloads the libraries for data management and for other formats at the end of the process.
 void dvconTerminate() {
   dvconFileSyncTerminate();
   dvconExternalWriterRelease();
@@ -75,8 +75,8 @@ void fillHooks() {
   dpgMessage.exitHook = dvconTerminate;
 }
 
-// Reports why a run can't start and returns -1, like dpgError. The process belongs to the host, so
-// the caller only ends the run.
+// Reports why a run can't start and returns -1, like dpgError. The process belongs to the host (the
+// CAD program), so it isn't ended: the caller only ends the run.
 int refuseSetup(const char* reason) { return dpgError(13054, 1, "%s", reason); }
 
 bool registerWorker() {
@@ -100,8 +100,9 @@ bool registerWorker() {
   return true;
 }
 
-// A file argument of the command line. If it is a source name with tagged parts, it is split into
-// these.
+// A model that the command line names. The argument is a file name, which can be followed by a
+// workspace of the data-management system, the name of a variant of the model, and that of a
+// simplified representation. The constructor splits the argument into these parts.
 class SourceArgument {
  public:
   SourceArgument(drcpFile* recipe, const char* argument) {
@@ -123,8 +124,9 @@ void addRequest(const SourceArgument& source) {
                       source.part.get(), source.form.get(), nullptr, nullptr, 1, false, nullptr);
 }
 
-// Adds a component for one of several files. Its model is converted by a separate request, whose
-// result is merged into the product.
+// Used when the command line joins several files to one product: adds a component for one of them,
+// whose id is `number`. Its model is converted by a request of its own, whose result is merged into
+// the product.
 void addComponent(dvfFile* file, const char* argument, int number) {
   const SourceArgument source(file->recipe, argument);
   std::string model = dpgEmptyIfNull(source.file.get()), part = dpgEmptyIfNull(source.part.get());
@@ -146,7 +148,7 @@ void addComponent(dvfFile* file, const char* argument, int number) {
   dvfAssemblySetName(node, name.get());
 }
 
-// Makes all files components of one product. Returns false if the run must stop.
+// Makes one product whose components are the given files. Returns false if the run must stop.
 bool joinFiles(int fileCount, char** files) {
   dvconRun& run = dvconRunState;
   if (!run.attributeFile.empty()) {

@@ -10,27 +10,29 @@
 
 #include "driver/dvcon/request.h"
 
-// Initialises the driver and the libraries that it uses, and fills their tables of functions.
-// `banner`, `description` and `version` are static texts or null. `banner` and `description` are
-// part of the usage text.
+// Initialises the driver and the libraries that it uses. `banner`, `description` and `version` are
+// static texts or null. The first two are shown when the user asks for help.
 void dvconInit(const char* programName, const char* banner, const char* description,
                const char* version);
 
-// Does the same as dvconInit, but without the options of the command line. Further calls for the
-// same program do nothing.
+// Initialises the driver and the libraries that it uses, like dvconInit, but doesn't define the
+// options of the command line. Further calls for the same program do nothing.
 void dvconInitOnce(const char* programName, const char* banner, const char* description,
                    const char* version);
 
-// Applies the arguments. If there are none, the run is interactive and prints nothing. Returns 1.
+// Applies the arguments of the command line. If there are none, a user works with the host (the CAD
+// program), and nothing is printed. Always returns 1.
 int dvconStart(int argumentCount, char** arguments);
 
-// Changes the name of a request's model to the one that its structure file uses: the spelling of
-// `file`, and the `part` of a family ("" for none). If null, the structure file uses the names of
-// the request.
+// Null, or a function that changes the names in a request to those that the structure file (the
+// list of the product's components) uses for the model. `file` is the name of the model's file.
+// `part` is the name of a variant of the model in that file, or "". `inWorkspace` tells whether the
+// model comes from a workspace of the data-management system.
 extern void (*dvconModelNameHook)(bool inWorkspace, std::string* file, std::string* part);
 
-// Registers a worker with its server, tells the parent process of a child that it is ready, or
-// turns `files` into requests. Returns 0, or -1 after an error.
+// Prepares a run according to the way in which the process was started. A worker (a process that
+// gets its jobs from a server) registers with that server. A child tells its parent process that it
+// is ready. Otherwise `files` are turned into requests. Returns 0, or -1 after an error.
 int dvconWorkerSetup(int fileCount, char** files);
 
 // Restores the state before the start: settings, requests, connection, log.
@@ -39,8 +41,8 @@ void dvconReset();
 // Opens a TCP connection to the parent process. Returns 0, or -1 after an error.
 int dvconServerConnect(const char* host, int port);
 
-// Asks the helper server for a new process after this job. Returns 0 if the server agrees, or -1
-// after an error.
+// Asks the server, from which this process gets its jobs, to replace this process by a new one
+// after the current job. Returns 0 if it agrees, or -1 after an error.
 int dvconServerRestart();
 
 bool dvconDirectoryHasShapeFile(const char* directory);  // searches for "*.ol"

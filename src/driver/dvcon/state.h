@@ -1,4 +1,4 @@
-// Inside the library: the driver's process-wide state.
+// Inside the library: the state that the driver keeps for the whole process.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ enum dvconMonitorBit : uint32_t {
   DVCON_MONITOR_STRUCTURE_FILES = 0x8000000,
 };
 
-// Set by the program that uses the driver. dvconReset doesn't change it.
+// Values that the program that uses the driver has set. dvconReset doesn't change them.
 struct dvconProgram {
   int32_t module = 0;  // monitor module
   const char* version = DPG_VERSION;
@@ -44,10 +44,11 @@ struct dvconProgram {
 };
 extern dvconProgram dvconProgramState;
 
-// If the output folder contains a file of this name, a thumbnail is made.
+// If the output folder contains a file of this name, the job also makes a thumbnail, a small
+// picture of the product.
 constexpr char DVCON_THUMBNAIL_ORDER[] = "thumbnail.properties";
 
-// Content of a job file, until the job is complete.
+// What the current job file says, until the job is complete.
 struct dvconJobValues {
   std::string file;                     // the job file itself; "" for a job without one
   std::string archive;                  // the archive that contained the job file
@@ -58,18 +59,20 @@ struct dvconJobValues {
   std::string part;
   std::string form;
 
-  // Only for a job that came in an archive. Its output is packed as well.
+  // These are only used for a job that came in an archive. Its output is packed as well.
   dfuEarlierFiles earlierFiles;  // with the same names as unpacked ones
   std::string outputFolder;      // only for this job, removed after it
   std::string outputArchive;
   std::string thumbnailOrder;  // path of the file DVCON_THUMBNAIL_ORDER that came with the job
 
-  // Values of the run, which the job file may replace until the job is complete.
+  // The recipe (the name of a settings file) and the output path of the run. The job file may
+  // replace them; they are restored from here when the job is complete.
   std::string recipeBefore;
   std::string outputPathBefore;
 };
 
-// State of one run, from dvconArgumentsParse to dvconReset. An empty text means that there is none.
+// The state of one run, from dvconArgumentsParse to dvconReset. An empty text means that there is
+// no value.
 struct dvconRun {
   int32_t runMode = DVF_RUN_NONE;
   int32_t orientation = DVF_ORIENTATION_STANDARD;
@@ -79,7 +82,9 @@ struct dvconRun {
   std::string workerAlias;
   std::string workerType;
   std::string attributeFile;  // jobs/component_files.h
-  // Content of `attributeFile` for dvconComponentStandsApart; unset until it is read.
+  // The file `attributeFile` can give attributes to single components. These are the components
+  // below which it does so. Each is a path of ids: "41:7" is the component 7 in the component 41 of
+  // the product. Not set until they are needed.
   std::optional<std::unordered_set<std::string>> componentsApart;
   std::string filterFile;
   std::string inputFile;                     // jobs/texture_info.h
@@ -110,7 +115,7 @@ struct dvconRun {
   int32_t jobsCompleted = 0;
   int32_t failures = 0;
 
-  // The current job.
+  // Values that only hold for the current job.
   dvconJobValues job;
   bool hasLog = false;  // set by dvconJobLogBegin
   dvconOutputVariants variants;
@@ -137,33 +142,37 @@ struct dvconRun {
 };
 extern dvconRun dvconRunState;
 
-// Stops the run: nothing more is converted, and the current job has failed.
+// Stops the run because of an error: the current job has failed, and nothing more is converted.
 void dvconRunStop();
 
-// Begins a log for the job that is being read or started, unless it has one. Without option "vs"
-// all jobs share one log.
+// Begins a log for the current job, unless it has one. Only with option "vs" does each job get a
+// log of its own; otherwise all share one.
 void dvconJobLogBegin();
 
-// The tree of requests. `dvconCurrent` is the root if there is no current request.
+// Requests to convert models form a tree, and dvconRoot is its root (command.h). dvconCurrent is
+// the current request, or the root if there is none. dvconTextures has the textures that the
+// current job must convert.
 extern dvconCommand dvconRoot;
 extern dvconCommand dvconTextures;
 extern dvconCommand* dvconCurrent;
 void dvconCommandsReset();
 
-// Makes the parent of the current request the current one, and frees the requests below it. Mustn't
-// be called at the root.
+// Leaves the current request: makes the one above it the current one, and frees all requests below
+// that. Must not be called at the root.
 void dvconCommandLeave();
 
 inline void dvconMonitorLine(uint32_t bits, const char* line) {
   dpgMonitor(dvconProgramState.module, bits, "%s", line);
 }
 
-// Decodes the '@' escapes of a request. What can't be decoded is left as it is and reported.
+// Returns the text of a request with its '@' escapes replaced by the characters that they stand
+// for. An escape that can't be decoded stays as it is. With `report`, an error is printed for it.
 std::string dvconDecoded(const std::string& text, bool report = true);
 
-// The first server version that accepts "$MSG$ LOGID:" lines and a "\n" at the end of each line.
+// Servers from this version on accept "$MSG$ LOGID:" lines, and lines that end with "\n".
 constexpr int32_t DVCON_LINE_SERVER_VERSION = 800;
 
-// Sends a line to a server, with "\n" if its version accepts that. Control characters in the line
-// become blanks, so no name or message can look like a separate line.
+// Sends a line to the server from which the jobs come, with "\n" at its end if the server's version
+// accepts that. Control characters in the line become blanks, so that no name or message can look
+// like a line of its own.
 void dvconServerLineSend(const std::string& line);

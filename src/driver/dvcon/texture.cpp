@@ -38,8 +38,8 @@ bool dvconTextureWrite(const char* source, const char* target, const char* start
   const bool isCopy = type == dpiFileTypeFromExtension(source);
   monitor(source, target, isCopy ? "Copy" : "Conv");
   std::unique_ptr<dpiImageFile> picture;
-  // A model from elsewhere could name any private file of the user as its picture, so only real
-  // pictures are copied.
+  // Pictures that need no conversion are copied, but only if they are real pictures. A model from a
+  // stranger could name any private file of the user as its picture.
   if (isCopy ? !dpiImageFileCheck(source)
              : dpiImageFileLoad(source, &picture, DPI_ACCEPT_ALL) != 0) {
     dpgError(13020, 1, "Failed to read texture file \"%s\"\n", source);

@@ -1,4 +1,5 @@
-// Texts about the program, and questions to the user or the parent process.
+// Prints the usage text and the version of the program, and asks questions of the user or the
+// parent process.
 
 #include <unistd.h>
 
@@ -15,7 +16,8 @@ namespace {
 
 constexpr char kNotice[] = "Models are read through their host application.";
 
-// Says when a line of the usage text is shown.
+// When a line of the usage text is printed: always, only in the extended help, only if the program
+// has options for the output's name, or only if it can hide components (option "filtercompxml").
 enum Shown { ALWAYS, EXTENDED, WITH_OUTPUT, WITH_FILTER };
 
 struct UsageLine {

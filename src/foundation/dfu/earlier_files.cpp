@@ -24,8 +24,9 @@ std::vector<plat::FoundFile> findLeft(const std::string& folder) {
   return plat::Find(folder + kPrefix + "*");
 }
 
-// Opens a subfolder of an open folder; `path` ends with '/'. Links aren't followed: whoever may
-// write in the folder could otherwise redirect the files.
+// A subfolder of an open folder, opened so that files in it can be moved. The constructor takes the
+// subfolder's path, which ends with '/'. A link is refused: whoever may write in the folder could
+// otherwise redirect the files.
 class Subfolder {
  public:
   Subfolder(int parent, const std::string& path) {
@@ -84,7 +85,9 @@ bool moveAway(const dfuEarlierFiles& files, const std::string& name) {
   return renameat(from.Descriptor(), last.c_str(), to.Descriptor(), last.c_str()) == 0;
 }
 
-// Puts back what other processes have left in `folder`, which must be locked.
+// While the files in `folder` are replaced, the original ones are kept in a hidden subfolder. They
+// are still there when the process was killed meanwhile. Puts them back. The caller must have
+// locked `folder`.
 void putBackLeft(const std::string& folder) {
   for (const plat::FoundFile& found : findLeft(folder)) {
     if (found.directory && !found.link) putBack(folder + found.name + "/", folder);
@@ -109,7 +112,9 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
     files->keptIn = made.get();
   }
   const std::string kept = files->keptIn + kFiles + name;
-  // An archive may contain a name twice; the second time, the original file is already kept.
+  // The original file `name` is moved into a hidden folder before one from the archive replaces it.
+  // An archive may contain a name twice. The second time, the file with this name comes from the
+  // archive itself and must not replace the original one in the hidden folder.
   return plat::ExistsAsSpelt(kept.c_str()) ||
          (dpgPathCreate(kept.c_str(), false) >= 0 && moveAway(*files, name));
 }

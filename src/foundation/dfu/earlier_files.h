@@ -11,16 +11,20 @@ struct dfuEarlierFiles {
   int lock = -1;       // on `folder`: nobody else unpacks there until the files are back
 };
 
-// Locks `folder`, and waits at most `seconds` for other processes that unpack there. Returns false
-// when one of them still has the lock.
+// Locks `folder`, in which an archive will be unpacked. Waits at most `seconds` for other processes
+// that unpack there, and returns false when one of them still has the lock. Otherwise returns true,
+// also when the disk doesn't support locks.
 bool dfuEarlierFilesBegin(dfuEarlierFiles* files, const std::string& folder, int seconds = 600);
 
-// Moves the file `name` into the hidden folder. Returns false when that fails; a
-// missing file is a success.
+// Before an archive is unpacked, this keeps a file that it would replace: moves the file `name`
+// from the target folder into a hidden folder. Returns false when that fails. Returns true also
+// when there is no such file.
 bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name);
 
-// Moves all kept files back, in place of the unpacked ones, and releases the lock.
+// Moves all files back that dfuEarlierFileKeep has moved into the hidden folder. They replace the
+// unpacked files of the same names. Then releases the lock on the folder.
 void dfuEarlierFilesRestore(dfuEarlierFiles* files);
 
-// Puts back the files that a killed process has left in the folder of `file`.
+// While an archive is unpacked, files that it replaces are kept in a hidden folder. If the process
+// was killed meanwhile, they are still there. Puts back the files from such folders beside `file`.
 void dfuEarlierFilesRecover(const std::string& file);

@@ -116,7 +116,8 @@ int dfuFileClose(dfuFile* file) {
   dfuFileEndInflate(file);
   if (file->stream) {
     bool callers = file->flags & DFU_CALLERS_STREAM;
-    // The caller's stream stays open, but must be flushed to know whether all writes succeeded.
+    // A stream that belongs to the caller stays open. It is flushed, because only then is it known
+    // whether all writes succeeded.
     check(callers ? !(file->flags & DFU_WRITE) || fflush(file->stream) == 0
                   : fclose(file->stream) == 0);
   }
@@ -154,7 +155,8 @@ void dfuFileSetByteOrder(dfuFile* file, uint32_t flags) {
 }
 
 int dfuFileCompressMove(const char* destination, const char* source) {
-  // If both names mean the same file, opening the destination would delete the source's contents.
+  // If both names mean the same file, opening the destination for writing would delete the contents
+  // of the source.
   bool same = plat::SameFile(destination, source);
   FILE* from = same ? nullptr : plat::Fopen(source, "rb");
   dfuFile* to = from ? dfuFileOpenWrite(destination, DFU_COMPRESSED) : nullptr;

@@ -34,14 +34,15 @@ enum dfuFileFlag : uint32_t {
   DFU_TOKEN_HELD = 0x80000,
 };
 
-// The names that a tokenizer recognises. A table ends with the name "".
+// A name that a tokenizer recognises, and the number that it reports for that name. A table of such
+// names ends with the name "".
 struct dfuKeyword {
   int32_t id;
   int32_t length;  // filled in by the tokenizer
   const char* name;
 };
 
-// The state of a tokenizer that reads this stream.
+// The state of the tokenizer that reads a dfuFile: its settings and the last token.
 struct dfuTokenState {
   uint8_t* classes;  // 256 character classes
   int32_t commentCount;
@@ -60,8 +61,8 @@ struct dfuTokenState {
   dfuKeyword* keywords;
 };
 
-// In a compressed section, positions count uncompressed bytes from the start of the section. In a
-// plain stream, they count from the start of the file.
+// An open file or stream. In a compressed section, positions count uncompressed bytes from the
+// start of the section. In a plain stream, they count from the start of the file.
 struct dfuFile {
   char* name;  // "<pipe>" for a nameless stream
   uint32_t flags;
@@ -91,19 +92,19 @@ void dfuInit();  // registers the modules "dfu" and "zlib"; later calls do nothi
 
 // ---- Opening and closing
 
-// Opens a file by name, or writes to the caller's open `stream`, which is not closed with
-// the dfuFile. When writing, missing folders of the name are created. Returns null when the
-// file can't be opened.
+// Opens a file by name: for reading, or for writing if `flags` has DFU_WRITE. If `stream` isn't
+// null, uses this open stream instead, and leaves it open when the dfuFile is closed. When writing,
+// missing folders of the name are created. Returns null when the file can't be opened.
 dfuFile* dfuFileOpen(const char* name, FILE* stream, uint32_t flags);
 dfuFile* dfuFileOpenRead(const char* name, FILE* stream, uint32_t flags);
 dfuFile* dfuFileOpenWrite(const char* name, uint32_t flags);
 
-// Closes and frees the stream. Returns 0, or -1 with errno when any write has failed.
+// Closes and frees the stream. Returns 0, or -1 with errno when any write to it has failed.
 int dfuFileClose(dfuFile* file);
 
-// Closes a file that is only useful when complete: if `good` is false or any write has
-// failed, the file is removed and false is returned. errno is then that of the first failed
-// write, or 0 if none failed.
+// Closes a written file that is only useful when it is complete, and returns true. If `good` is
+// false or any write has failed, removes the file and returns false; errno is then that of the
+// first failed write, or 0 if none failed.
 bool dfuFileFinish(dfuFile* file, bool good);
 
 // Returns the errno of the first failed write, or 0. Bytes that are still buffered may fail later.
@@ -115,13 +116,14 @@ gzFile_s* dfuGzOpen(const char* name, const char* mode);
 
 // ---- Reading. Functions return 0 or -1 unless stated otherwise.
 
-// Reads `count` items of `size` bytes. Returns -1 when the file has fewer.
+// Reads `count` items of `size` bytes into `buffer`. Returns 0, or -1 when the file has fewer.
 int dfuFileRead(dfuFile* file, int64_t count, int64_t size, void* buffer);
 int dfuFileReadChar(dfuFile* file);  // the character; -1 at the end of the input
 int dfuFileUngetChar(dfuFile* file, int character);
 
-// Reads up to and including the next line feed; CR LF becomes LF. Returns the length. When the
-// input ends without a line feed, returns -1 and that last line is lost.
+// Reads a line with its line feed into `buffer`, which has `size` bytes, and adds a terminating
+// zero. CR LF becomes LF. Of a longer line, the rest is read by the next call. Returns the length
+// without the zero. When the input ends without a line feed, returns -1 and that last line is lost.
 int dfuFileReadLine(dfuFile* file, int size, char* buffer);
 
 int dfuFileSkip(dfuFile* file, int64_t count);
@@ -129,15 +131,18 @@ int dfuFileSeek(dfuFile* file, int64_t offset, int whence);  // backwards in gzi
 int64_t dfuFileTell(dfuFile* file);
 int64_t dfuFileSize(dfuFile* file);
 
-// True when reading stopped because of damaged data or a device error, not at the end of the input.
+// Returns true when reading stopped because of damaged data or a device error, and false when it
+// reached the end of the input.
 bool dfuFileReadFailed(const dfuFile* file);
 
-// Returns the error flag of the C stream, or always 1 for a compressed stream. Don't use this to
-// check writing; use dfuFileWriteError.
+// Returns a value other than 0 when reading or writing the C stream has failed. For a compressed
+// stream the result is always 1 and means nothing. Don't use this to check writing; use
+// dfuFileWriteError.
 int dfuFileError(const dfuFile* file);
 
-// Continues reading at `offset` of the file. With `zlibSection`, a zlib stream of `limit` bytes
-// follows there (0: up to the end); otherwise the format, plain or gzip, is detected.
+// Continues reading at the position `offset` of the file. With `zlibSection`, decompresses a zlib
+// stream of `limit` bytes there (0: up to the end of the file). Otherwise detects whether the bytes
+// are plain or gzip. Returns 0, or -1 on failure.
 int dfuFileReadReopen(dfuFile* file, int zlibSection, int64_t offset, int64_t limit);
 int dfuFileReadReopenSource(dfuFile* file, int mode, int64_t offset, int64_t limit);
 
@@ -145,9 +150,9 @@ int dfuFileReadReopenSource(dfuFile* file, int mode, int64_t offset, int64_t lim
 
 int dfuFileWrite(dfuFile* file, int64_t count, int64_t size, const void* buffer);
 
-// Writes a whole section at once without copying it. Build `bytes` in a string from dfuTakeBuffer,
-// which returns an empty string whose memory is reused: allocating new memory would take longer
-// than filling it.
+// Writes a whole section (a part of the file that is compressed or plain) at once, without copying
+// its bytes. Build `bytes` in a string from dfuTakeBuffer, which returns an empty string whose
+// memory is reused: allocating new memory would take longer than filling it.
 void dfuFileWriteSection(dfuFile* file, std::string bytes);
 std::string dfuTakeBuffer();
 
@@ -164,17 +169,17 @@ int dfuFilePrintf(dfuFile* file, const char* format, ...) __attribute__((format(
 
 void dfuFileSetByteOrder(dfuFile* file, uint32_t flags);  // big-endian with DFU_SWAP
 
-// Ends the current section and starts another one at `offset` (-1: at the end of the file). With
-// DFU_COMPRESSED in `flags` the new section is a gzip member, which is kept in memory until it
-// ends; otherwise it is plain and may overwrite existing bytes. `sizeOut` receives the length of
-// the file so far, unless it is null.
+// Ends the current section, a part of the file that is compressed or plain, and starts another one
+// at `offset` (-1: at the end of the file). With DFU_COMPRESSED in `flags` the new section is a
+// gzip member, which is kept in memory until it ends; otherwise it is plain and may overwrite
+// existing bytes. `sizeOut` receives the length of the file so far, unless it is null.
 // dfuFileWriteReopenSection keeps the file open between sections, and always starts gzip members at
-// the end of the file.
+// the end of the file. Both functions return 0, or -1 on failure.
 int dfuFileWriteReopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);
 int dfuFileWriteReopenSection(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut);
 
-// Compresses `source` into the new file `destination` and removes `source`. After a failure,
-// `source` still exists.
+// Compresses `source` into the new file `destination` and removes `source`. Returns 0, or -1 after
+// reporting an error; `source` then still exists.
 int dfuFileCompressMove(const char* destination, const char* source);
 
 // ---- Reading from something else than files

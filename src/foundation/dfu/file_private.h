@@ -15,17 +15,18 @@ extern int32_t dfuModule;
 // Converts a success flag to the result 0 or -1.
 inline int dfuStatus(bool done) { return done ? 0 : -1; }
 
-// Detects whether the section at file->sectionStart is gzip or plain, and prepares to read it.
-// Returns false after reporting an error.
+// Detects whether the bytes from the position file->sectionStart on are gzip-compressed or plain,
+// and starts reading them. Returns false after reporting an error.
 bool dfuFileDetectSection(dfuFile* file);
 
-// Frees the decompressor of the current section.
+// Frees the zlib decompressor of the current section, the part of the file that is being read.
 void dfuFileEndInflate(dfuFile* file);
 
-// Compresses the section that was collected in memory, if there is one, and writes it. A failure is
-// stored in file->writeError.
+// Compresses the bytes that were collected in memory for the current section (a part of the file)
+// and writes them to the file. Does nothing when there are none. A failure is stored in
+// file->writeError.
 void dfuFileEndSection(dfuFile* file);
 
-// Returns a duplicate of the stream's descriptor, or -1. Both share the position in the file. Child
-// programs don't inherit the duplicate.
+// Returns a duplicate of the stream's file descriptor, or -1 on failure. Both descriptors share the
+// position in the file. Child programs don't inherit the duplicate.
 int dfuDuplicate(FILE* stream);

@@ -70,8 +70,9 @@ void needBuffers(dfuFile* file) {
   if (!file->input) file->input = static_cast<uint8_t*>(dpgMalloc(kFileBufferSize));
 }
 
-// Prepares to decompress from the current position in the file. Returns false
-// after reporting an error.
+// Creates the zlib decompressor, which starts at the current position in the file. `windowBits` is
+// the argument for zlib's inflateInit2. `limit` is the number of compressed bytes, or 0 for all up
+// to the end of the file. Returns false after reporting an error.
 bool startInflate(dfuFile* file, int windowBits, int64_t limit) {
   needBuffers(file);
   file->flags |= DFU_COMPRESSED;
@@ -84,14 +85,16 @@ bool startInflate(dfuFile* file, int windowBits, int64_t limit) {
   return false;
 }
 
-// Reports damaged data. Returns -1, which callers return as their byte count.
+// Reports that the compressed data are damaged. `seeking` tells whether the caller only skipped
+// bytes; the error then has another number. `code` is the error code of zlib. Returns -1, which
+// callers return as their byte count.
 int failInflate(dfuFile* file, bool seeking, int code) {
   file->readFailed = true;
   return dpgError(seeking ? 2004 : 2013, 1, "inflate failed %d in file [%s]\n", code, file->name);
 }
 
-// Decompresses the next bytes into the buffer. Returns their number, 0 at the end, or -1 when the
-// data are damaged or incomplete.
+// Decompresses the next bytes into the stream's buffer. Returns their number, 0 at the end, or -1
+// when the data are damaged or incomplete. `seeking` tells whether the caller only skips bytes.
 int64_t decompress(dfuFile* file, bool seeking) {
   if (file->readFailed) return -1;
   if (file->gzip) {
@@ -127,8 +130,9 @@ int64_t decompress(dfuFile* file, bool seeking) {
   }
 }
 
-// Decompresses the next bytes of the section. When there are none, returns false and leaves the
-// cursor at the end of the buffer.
+// Fills the stream's buffer with the next decompressed bytes of the current section (a compressed
+// part of the file) and returns true. When there are none, returns false and leaves the cursor at
+// the end of the buffer. `seeking` tells whether the caller only skips bytes.
 bool nextBuffer(dfuFile* file, bool seeking) {
   int64_t count = decompress(file, seeking);
   if (count < 0) {  // decompress has overwritten the buffer
@@ -163,13 +167,15 @@ bool readCompressed(dfuFile* file, char* to, int64_t size) {
   return true;
 }
 
-// Goes back to the start of the section.
+// Goes back to the start of the current section (a compressed part of the file), so that it can be
+// read again. Returns false on failure.
 bool restart(dfuFile* file) {
   if (file->gzip) {
     if (gzrewind(file->gzip) != 0) return false;
   } else if (file->inflate) {
     if (!rawSeek(file, file->sectionStart, SEEK_SET)) return false;
-    // inflateReset keeps the format, raw or with zlib header.
+    // inflateReset keeps the format for which the decompressor was created: with or without a zlib
+    // header.
     if (inflateReset(file->inflate) != Z_OK) {
       dfuFileEndInflate(file);
       dpgError(2003, 1, "Failed to initialize compress for file [%s] (ii)\n", file->name);
@@ -207,8 +213,8 @@ bool seekCompressed(dfuFile* file, int64_t offset, int whence) {
   return true;
 }
 
-// Prepares the stream for another section: ends the current one and reopens the file if necessary.
-// Returns false after reporting an error.
+// Ends reading the current section (a part of the file), so that another one can be read, and
+// reopens the file if necessary. Returns false after reporting an error.
 bool startReopen(dfuFile* file) {
   if (!file || !(file->flags & DFU_READ)) {
     dpgError(2011, 1, "Bad file passed to dfuFileReadReopen\n");
@@ -230,8 +236,9 @@ bool atGzipMember(dfuFile* file, bool* isGzip) {
   return rawSeek(file, file->sectionStart, SEEK_SET);
 }
 
-// Opens the gzip member at the start of the section with zlib's own file functions. Returns false
-// after reporting an error.
+// The section that begins at file->sectionStart is a gzip member, a part of the file that is
+// compressed on its own. Opens it with zlib's own functions for reading files. Returns false after
+// reporting an error.
 bool openMember(dfuFile* file) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
   int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDONLY);

@@ -19,7 +19,8 @@
 
 namespace {
 
-// Stores errno as the stream's write error unless an earlier one is stored. Returns false.
+// Stores errno as the stream's write error, unless an earlier error is already stored. Always
+// returns false.
 bool fail(dfuFile* file) {
   if (!file->writeError) file->writeError = errno ? errno : EIO;
   return false;
@@ -47,7 +48,7 @@ bool put(dfuFile* file, const void* data, size_t size) {
   return done == size || fail(file);
 }
 
-// Writes a number in the stream's byte order. Returns 0 or -1.
+// Writes a number in the byte order that was set for the stream. Returns 0, or -1 on failure.
 template <class T>
 int putNumber(dfuFile* file, T number) {
   char* bytes = reinterpret_cast<char*>(&number);
@@ -55,7 +56,8 @@ int putNumber(dfuFile* file, T number) {
   return dfuStatus(put(file, bytes, sizeof number));
 }
 
-// Ends the current gzip member. A failure is stored in file->writeError.
+// Completes the gzip member that is being written, a part of the file that is compressed on its
+// own. A failure is stored in file->writeError.
 void endMember(dfuFile* file) {
   dfuFileEndSection(file);
   if (!file->gzip) return;
@@ -114,8 +116,8 @@ bool reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, boo
   return true;
 }
 
-// Strings whose memory can be used again, shared by all threads. They keep their old contents,
-// since resizing an empty string would fill it with zeros first.
+// Strings that dfuTakeBuffer returns, so that their memory is used again; shared by all threads.
+// They keep their old contents, since growing an empty string would first fill it with zeros.
 std::mutex buffersLock;
 std::vector<std::string> buffers;
 

@@ -35,7 +35,8 @@ bool is(const dfuFile* file, int character, CharacterClass flag) {
   return character >= 0 && (file->token.classes[character] & flag);
 }
 
-// Reads the next character if it is `wanted`. Returns whether it was.
+// Reads the next character and returns true if it is `wanted`. Otherwise leaves it to be read again
+// and returns false.
 bool take(dfuFile* file, char wanted) {
   const int character = dfuTokenNextChar(file);
   if (character == static_cast<uint8_t>(wanted)) return true;
@@ -45,7 +46,9 @@ bool take(dfuFile* file, char wanted) {
 
 bool isSign(int character) { return character == '+' || character == '-'; }
 
-// Returns the index of the comment type that starts with `character`, or -1.
+// A text can have several styles of comments, such as those from a '#' to the end of the line. Each
+// style has an index from 0. Returns the index of the style whose opening delimiter begins with
+// `character`, and reads the rest of the delimiter. Returns -1 when no comment begins here.
 int32_t findComment(dfuFile* file, int character) {
   if (!is(file, character, CLASS_COMMENT)) return -1;
   for (int32_t i = file->token.commentCount - 1; i >= 0; i--) {
@@ -80,7 +83,7 @@ int nextSignificantChar(dfuFile* file) {
 
 // ---- Quoted strings
 
-// Reads the next character of a quoted string, where CR LF and CR become a line feed.
+// Returns the next character of a quoted string. CR LF and a single CR are read as a line feed.
 int nextStringChar(dfuFile* file) {
   const int character = dfuTokenNextChar(file);
   if (character != '\r') return character;
@@ -88,8 +91,9 @@ int nextStringChar(dfuFile* file) {
   return '\n';
 }
 
-// Reads the next digit of an escape. For any other character, reports error `code`, returns -1 and
-// leaves the character to be read again.
+// Reads the next digit of a numbered escape such as "\x41", and returns its value. `base` is 16 or
+// 8. For any other character, reports error `code`, returns -1 and leaves the character to be read
+// again.
 int escapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
   const int character = dfuTokenNextChar(file);
   const int digit = dpgHexDigit(character);
@@ -99,7 +103,8 @@ int escapeDigit(dfuFile* file, int base, int32_t code, const char* message) {
 }
 
 // Reads the rest of a numbered escape such as "\0x41" or "\101", whose first digit was already
-// read. Returns the character, or -1 for a damaged escape, which is left out.
+// read. Returns the character for which the escape stands. Returns -1 for a damaged escape, which
+// is then left out of the text.
 int numberedEscape(dfuFile* file, int first) {
   if (take(file, 'x') || take(file, 'X')) {
     const int high = escapeDigit(file, 16, 2005, "Error in hex string.\n");
@@ -112,7 +117,8 @@ int numberedEscape(dfuFile* file, int first) {
   return low < 0 ? -1 : ((first - '0') * 64 + middle * 8 + low) & 0xFF;
 }
 
-// Reads what follows a backslash. Returns the character that the escape stands for, or -1 for none.
+// Reads the rest of an escape such as "\n", whose backslash was already read. Returns the character
+// for which the escape stands, or -1 when it stands for none.
 int readEscape(dfuFile* file) {
   const int character = nextStringChar(file);
   switch (character) {
@@ -157,10 +163,12 @@ int32_t readString(dfuFile* file) {
 
 // ---- Numbers
 
-// Decides for each character whether it still belongs to a number.
+// Reads a number character by character, and decides for each whether it still belongs to the
+// number.
 class NumberScanner {
  public:
-  // Returns the character to store, or 0 when the number has ended before it.
+  // Decides whether `character` continues the number that is being read. If so, returns the
+  // character to append to the number's text. Returns 0 when the number has ended before it.
   char accept(int character) {
     const bool afterZero = length_ == 1 && last_ == '0';
     const bool afterExponent = last_ == 'e' || last_ == 'E';
@@ -200,14 +208,15 @@ class NumberScanner {
   int length_ = 0;
 };
 
-// True for a digit, which may follow a sign, a decimal point or both.
+// Returns true when `text` begins with a digit, which may follow a sign, a decimal point or both.
 bool startsNumber(const char* text) {
   if (isSign(*text)) text++;
   if (*text == '.') text++;
   return isdigit(static_cast<uint8_t>(*text));
 }
 
-// Rounds towards zero and keeps the low 32 bits.
+// Converts a number to a 32-bit integer: rounds it towards zero and keeps the low 32 bits, so that
+// 4294967295 becomes -1.
 int32_t truncate(double number) {
   if (!(std::fabs(number) < 0x1p63)) return 0;  // doesn't fit into 64 bits
   return static_cast<int32_t>(static_cast<int64_t>(number));
@@ -262,8 +271,8 @@ int32_t readToken(dfuFile* file) {
   return character;
 }
 
-// Reads `count` numbers and passes each to `store`, which returns false when
-// the number doesn't fit.
+// Reads `count` numbers and passes each to `store` with its index. Returns false at the first token
+// that isn't a number, or when `store` returns false because the number doesn't fit.
 template <class Store>
 bool readNumbers(dfuFile* file, int32_t count, Store store) {
   for (int32_t i = 0; i < count; i++) {

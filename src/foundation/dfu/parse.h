@@ -13,18 +13,21 @@ enum dfuParseToken : int32_t {
   DFU_PARSE_STRING = -3,  // a quoted string, or a word that isn't a keyword
   DFU_PARSE_END_OF_INPUT = -2,
   DFU_PARSE_ERROR = -1,
-  // 0 to 255: that character; greater values: a keyword
+  // A token type from 0 to 255 is the code of a single character. A greater one is the number of a
+  // keyword.
 };
 
-// `whiteSpace` separates tokens, `wordChars` can begin a word and `separators` end one; null stands
-// for the usual characters. `flags` may be DFU_IGNORE_CASE (then write keywords in lower case),
-// DFU_ESCAPES and DFU_JOIN_STRINGS. `keywords` must stay valid as long as the stream.
+// Opens a stream and its tokenizer. `whiteSpace` lists the characters that separate tokens,
+// `wordChars` those that can begin a word and `separators` those that end a word; null stands for
+// the usual ones. `flags` may be DFU_IGNORE_CASE (then write keywords in lower case), DFU_ESCAPES
+// and DFU_JOIN_STRINGS. `keywords` must stay valid as long as the stream.
 dfuFile* dfuFileParseOpen(const char* name, FILE* stream, uint32_t flags, const char* whiteSpace,
                           const char* wordChars, const char* separators, dfuKeyword* keywords);
 int dfuFileParseAttach(dfuFile* file, uint32_t flags, const char* whiteSpace, const char* wordChars,
                        const char* separators, dfuKeyword* keywords);  // returns 0 or -1
 
-// `start` and `end` have one or two characters. A null `end` means the end of the line.
+// Makes the tokenizer skip comments between `start` and `end`, which have one or two characters
+// each. With a null `end`, such a comment ends with its line.
 void dfuFileParseAddComment(dfuFile* file, const char* start, const char* end);
 
 int32_t dfuFileParseToken(dfuFile* file);

@@ -4,8 +4,9 @@
 
 #include "foundation/dfu/file.h"
 
-// Creates a new token state in the stream. The `keywords` are numbered from `firstId` on; `kind` is
-// DFU_XML or DFU_PARSER. Returns false when the stream can't have a tokenizer.
+// Gives the stream a tokenizer, whose `keywords` are numbered from `firstId` on. `kind` is DFU_XML
+// or DFU_PARSER; `flags` are other DFU_... flags for the tokenizer, such as DFU_IGNORE_CASE.
+// Returns false when the stream is null or open for writing.
 bool dfuTokenAttach(dfuFile* file, uint32_t kind, uint32_t flags, dfuKeyword* keywords,
                     int32_t firstId);
 

@@ -27,16 +27,16 @@ namespace {
 
 constexpr int64_t kMostExpansion = 1032;  // with deflate, two bits can stand for 258 bytes
 
-// True for files and folders that jobs leave for the next job in a folder. They list files that
-// this job may move, replace or remove, so they must not come from an archive.
+// Returns true for the hidden files and folders that jobs leave for later jobs. They decide which
+// files a job may move, replace or remove, so none of them may come from an archive.
 bool isLeftByJob(const std::string& name) {
   return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name) ||
          dpgTemporaryIsMark(name) || dpgJobFilesIsList(name);
 }
 
-// Returns the entry's name relative to the target folder, with single slashes. Returns "" for names
-// that must not be unpacked: absolute names, drive letters, names with "..", and those of
-// isLeftByJob. Backslashes count as slashes.
+// Returns the name of an archive's entry relative to the target folder, with single slashes.
+// Returns "" for names that must not be unpacked: absolute names, drive letters, names with "..",
+// and the hidden files that jobs leave for later jobs (isLeftByJob). Backslashes count as slashes.
 std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/')) return "";
@@ -52,7 +52,8 @@ std::string nameBelow(std::string name) {
   return hasDrive ? "" : below;
 }
 
-// True when a folder between `folder` and the file is a link, which could lead outside.
+// Returns true when a folder in the path `name` below `folder` is a link, through which the file
+// could get outside `folder`.
 bool leadsThroughLink(const std::string& folder, const std::string& name) {
   for (size_t slash = name.find('/'); slash != std::string::npos;
        slash = name.find('/', slash + 1)) {
@@ -76,7 +77,7 @@ class Unpacker {
     if (zip_) unzClose(zip_);
   }
 
-  // Unpacks all entries. Returns false after reporting an error.
+  // Unpacks all entries of the archive. Returns false after reporting an error.
   bool run() {
     if (earlierFiles_ && !dfuEarlierFilesBegin(earlierFiles_, folder_)) {
       return fail("Failed to unpack \"%s\": another job keeps its folder busy\n");
@@ -103,7 +104,8 @@ class Unpacker {
   }
 
  private:
-  // Both functions report an error and return false. `format` contains one %s for the file name.
+  // fail reports an error about the archive, failFile an error about the file `path`. Both return
+  // false. `format` contains one %s for the file's name.
   bool fail(const char* format) const { return failFile(format, archive_); }
   static bool failFile(const char* format, const std::string& path) {
     dpgError(2033, 1, format, path.c_str());
@@ -162,7 +164,7 @@ class Unpacker {
     if (fclose(to) != 0 && good) {
       good = failFile("Failed to write the current file \"%s\"\n", path);
     }
-    // Closing the entry compares its checksum.
+    // Closing an entry also compares its checksum, so damaged data are noticed here.
     if (unzCloseCurrentFile(zip_) != UNZ_OK && good) {
       good = failFile("Failed to read the current file \"%s\"\n", path);
     }
@@ -183,7 +185,8 @@ class Unpacker {
     int count;
     while ((count = unzReadCurrentFile(zip_, block, sizeof block)) > 0) {
       bytesLeft_ -= count;
-      // An archive can only hold so much if several entries use the same compressed bytes.
+      // The unpacked files together may not be larger than the archive could hold. They can only be
+      // if several entries use the same compressed bytes, as in an archive made to fill the disk.
       if (bytesLeft_ < 0) return fail("The zipfile \"%s\" holds more than it has room for\n");
       if (fwrite(block, 1, count, to) != static_cast<size_t>(count)) {
         return failFile("Failed to write the current file \"%s\"\n", path);
@@ -203,8 +206,9 @@ class Unpacker {
   int64_t bytesLeft_ = 0;
 };
 
-// Returns the structure file in `folder`: the one with the package's name, else the only one.
-// Returns null when there are several or none.
+// Returns the structure file in `folder`, the file that lists the components of the package. That
+// is the one with the package's name `base`, or else the only one. Returns null when there are
+// several or none.
 char* findStructureFile(const char* folder, const char* base) {
   char* found = dpgFileFindInPath(base, ".kss", DPG_FIND_LIST, folder);
   if (found) return found;

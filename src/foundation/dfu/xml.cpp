@@ -25,8 +25,8 @@ bool ends(const char* terminators, int character) {
   return character < 0 || dpgIsSpace(character) || (character && strchr(terminators, character));
 }
 
-// Appends characters to the token's text until white space or one of `terminators`, which is
-// returned. Returns -1 at the end of the input.
+// Appends the next characters to the token's text, up to white space or one of `terminators`.
+// Returns the character that ended the word, or -1 at the end of the input.
 int readWord(dfuFile* file, const char* terminators) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
@@ -93,7 +93,8 @@ void decodeReferences(dfuFile* file) {
   file->token.textLength = static_cast<int32_t>(to - file->token.text);
 }
 
-// Reads up to the closing quote. Returns false at the end of the input.
+// Reads the value of an attribute up to the closing quote. Returns false when the input ends
+// before.
 bool readQuoted(dfuFile* file) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
@@ -116,7 +117,7 @@ void trimText(dfuFile* file) {
   token->text[token->textLength] = '\0';
 }
 
-// Reads a text whose first character has already been read.
+// Reads a text between tags, whose first character has already been read. Returns the token's type.
 int32_t readText(dfuFile* file, int first) {
   dfuTokenClear(file);
   int character = first;
@@ -161,7 +162,8 @@ int32_t readAttribute(dfuFile* file, int first) {
   return DFU_XML_ATTRIBUTE;
 }
 
-// Skips a comment whose "<!--" has already been read.
+// Skips a comment whose "<!--" has already been read. Returns 0, or an error code below 0 when the
+// input ends before the comment.
 int32_t skipComment(dfuFile* file) {
   int dashes = 0;
   for (;;) {
@@ -172,8 +174,8 @@ int32_t skipComment(dfuFile* file) {
   }
 }
 
-// Skips a comment or a declaration whose "<!" or "<?" has already been read. Returns 0
-// when it was skipped.
+// Skips a comment or a declaration whose "<!" or "<?" has already been read; `mark` is the '!' or
+// '?'. Returns 0, or an error code below 0 when the input ends too early.
 int32_t skipDeclaration(dfuFile* file, int mark) {
   int character = dfuTokenNextChar(file);
   if (mark == '!' && character == '-') {
@@ -204,8 +206,8 @@ int32_t readStartTag(dfuFile* file, int first) {
   return DFU_XML_START;
 }
 
-// Reads what follows a '<'. Returns the token's type, or 0 when something was skipped and the next
-// token has to be read.
+// Reads what follows a '<'. Returns the token's type, or 0 when this was a comment or a
+// declaration, which is skipped. The next token must then be read.
 int32_t readMarkup(dfuFile* file) {
   if (file->token.openElement) return fail(file, 2020, "Unexpected '<'");
   const int character = dfuTokenNextChar(file);

@@ -20,8 +20,10 @@ enum dfuXmlToken : int32_t {
   DFU_XML_TEXT = 4,  // without white space at both ends; references such as &amp; aren't decoded
 };
 
-// Opens a file with a tokenizer; a stream for writing gets none. `keywords` numbers the known names
-// from 1 on and must stay valid as long as the stream; it may be null.
+// Opens a file with an XML tokenizer (a file opened for writing gets none). `flags` are 0 or
+// DFU_... flags for opening the file (file.h). `keywords` is a table of the known names with their
+// ids, which count from 1. The table must stay valid as long as the stream. Returns null when the
+// table is null or the file can't be opened.
 dfuFile* dfuXmlFileOpen(const char* name, FILE* stream, uint32_t flags, dfuKeyword* keywords);
 int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords);  // returns 0 or -1
 
@@ -30,5 +32,6 @@ int32_t dfuXmlTokenRead(dfuFile* file);
 // Returns the name of the current element or attribute, or "<UNKNOWN>" when it isn't in the table.
 const char* dfuXmlTokenName(const dfuFile* file);
 
-// Reports that the last token was unexpected, and which one was expected. Returns -1.
+// Reports that the last token was unexpected, and which one was expected: its type, such as
+// DFU_XML_START for a start tag, and the id of its name. Always returns -1.
 int dfuXmlError(const dfuFile* file, int32_t expectedType, int32_t expectedId);

@@ -29,8 +29,8 @@
 
 namespace {
 
-// Progress messages of packing belong to the driver's module and its monitor bit
-// DVCON_MONITOR_LINES.
+// The bit DVCON_MONITOR_LINES of the driver's debug messages. It also switches on the progress
+// messages of packing.
 constexpr uint32_t kDriverLines = 0x1;
 int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
 
@@ -68,9 +68,11 @@ class Packer {
     return archive_.zip;
   }
 
-  // Adds a file to the archive. A file that can't be opened is left out.
+  // Adds a file to the archive under the name `entryName`. Returns DONE, LEFT_OUT if the file can't
+  // be opened, or SPOILT if the archive can't be used any more. Failures are reported.
   Packed add(const char* file, const char* entryName) {
-    // Who put a link there may want to read what only this user can. A pipe may have no writer.
+    // OpenMeant refuses a link that another user has made, since it could lead to a private file.
+    // O_NONBLOCK keeps a pipe without a writer from blocking this process.
     const int descriptor = plat::OpenMeant(file, O_RDONLY | O_NONBLOCK);
     struct stat information;
     const bool isFile = fstat(descriptor, &information) == 0 && S_ISREG(information.st_mode);
@@ -90,14 +92,16 @@ class Packer {
     return result;
   }
 
-  // Completes the archive and gives it its own name.
+  // Completes the archive and renames it from its temporary name to its final one. Returns false on
+  // failure.
   bool close() {
     if (archive_.finish()) return true;
     dpgError(2033, 1, "Failed to close zip file \"%s\"\n", archive_.name().c_str());
     return false;
   }
 
-  // True when `file` is the archive itself, which may lie in the folder that is being packed.
+  // Returns true when `file` is the archive itself, which may lie in the folder that is being
+  // packed.
   bool isItself(const char* file) const {
     return plat::SameFile(file, archive_.workName().c_str()) ||
            plat::SameFile(file, archive_.name().c_str());
@@ -127,9 +131,9 @@ struct NameList {
   int32_t count;
 };
 
-// Adds all files in `folder`, which ends with '/', and its subfolders. The first `rootLength`
-// characters of their names are left out in the archive. Returns false when the archive can't be
-// used any more.
+// Adds the files in `folder`, which ends with '/', and in its subfolders: those whose names are in
+// `list`, or all if the list is null. In the archive, their names lack the first `rootLength`
+// characters. Returns false when a folder can't be read or the archive can't be written.
 bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
   const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
   if (errno != 0 || !plat::Access(folder.c_str(), X_OK)) {
@@ -149,7 +153,7 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
   for (const plat::FoundFile& file : files) {
     const std::string path = folder + file.name;
     if (file.directory) {
-      // A link to a folder isn't followed: it may lead outside, or form a circle.
+      // Leave out links to folders: they may lead outside the packed folder or form a circle.
       if (!file.link && !addTree(packer, path + "/", rootLength, list)) return false;
     } else if (packer->isItself(path.c_str()) || dpgTemporaryIsMark(file.name) ||
                dpgJobFilesIsList(file.name)) {
@@ -165,8 +169,8 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
   return true;
 }
 
-// Copies owner, group and permissions from one file to another. If the group can't be set, it gets
-// no permissions.
+// Copies owner, group and permissions from one file to another. If the group can't be set, the
+// file's new group gets no permissions.
 void copyAccess(const char* from, const char* to) {
   struct stat before;
   const int file = plat::Stat(from, &before) ? plat::Open(to, O_RDONLY) : -1;
@@ -303,7 +307,8 @@ int dfuZipCreateFiltered(const char* directory, const char* archiveName, const c
 
 bool dfuZipNameIncluded(const char* fileName, const char* const* names, int32_t count) {
   std::string name = fileName;
-  // A version is a positive number without leading zeros.
+  // Cut off a version at the end of the name, as in "part.prt.3": a positive number without leading
+  // zeros.
   const size_t dot = name.rfind('.');
   if (dot != std::string::npos && name[dot + 1] >= '1' && name[dot + 1] <= '9' &&
       name.find_first_not_of("0123456789", dot + 1) == std::string::npos) {

@@ -35,7 +35,8 @@ class Changer {
   }
 
  private:
-  // Calls `function` for each entry, also after a failure. Returns false when any call has failed.
+  // Calls `function` for each entry of the archive, even after one call has failed. Returns false
+  // when any call has failed.
   template <typename Function>
   bool forEachEntry(Function function) {
     bool good = true;
@@ -50,7 +51,8 @@ class Changer {
     return good && status == UNZ_END_OF_LIST_OF_FILE;
   }
 
-  // Decompresses the current entry and passes it to `use` in blocks, until that returns false.
+  // Decompresses the current entry and passes its bytes to `use` in blocks, until `use` returns
+  // false. Returns true when the whole entry was read without an error.
   template <typename Function>
   bool readBlocks(Function use) {
     char block[8192];
@@ -69,7 +71,7 @@ class Changer {
              contents->append(block, count);
              return contents->size() <= information.uncompressed_size;
            }) &&
-           // The library checks the checksum only if everything was read.
+           // The zip library compares the checksum only if the entry was read to its end.
            contents->size() == information.uncompressed_size;
   }
 

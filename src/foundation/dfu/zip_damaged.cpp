@@ -1,9 +1,10 @@
 // Changing the contents of files in an archive whose central list is cut off or damaged.
 //
 // Such an archive can still be repaired, since each entry has a header of its own:
-//   "PK\3\4"  2 version  2 flags  2 method  4 time  4 checksum  4 packed size  4 size
+//   "PK\3\4"  2 version  2 flags  2 compression  4 time  4 checksum  4 packed size  4 size
 //   2 length of the name  2 length of further fields  name  further fields  the packed file
-// The central list repeats checksum and sizes, so what is left of the list is changed, too:
+// The numbers are lengths in bytes. The central list repeats checksum and sizes, so what is left of
+// the list is changed, too ("12" stands for 12 bytes that don't matter here):
 //   "PK\1\2"  12  4 checksum  4 packed size  4 size  2 length of the name  12
 //   4 position of the entry's header  name  ...
 #include <fcntl.h>
@@ -59,8 +60,8 @@ void setNumber(std::string* bytes, size_t place, uint32_t number) {
   memcpy(bytes->data() + place, &number, sizeof number);
 }
 
-// True when `place` is the end of the archive, or the start of a header, a list
-// entry or another record.
+// Returns true when `place` is the end of the archive, or when a header, an entry of the central
+// list or another structure of a zip file begins there.
 bool isRecord(std::string_view bytes, size_t place) {
   constexpr char kEnd = 8;  // the last record type is "PK\7\x8"
   if (place + 2 >= bytes.size()) return place == bytes.size();
@@ -82,7 +83,7 @@ bool isNamed(std::string_view entry, const char* namePart) {
   return strstr(dpgFileNameSkipPath(name.c_str()), namePart);
 }
 
-// A whole file in memory; empty when the file can't be read.
+// The contents of a whole file, mapped into memory; empty when the file can't be read.
 class FileBytes {
  public:
   explicit FileBytes(const char* name) {
@@ -103,9 +104,10 @@ class FileBytes {
   std::string_view bytes;
 };
 
-// Decompresses a file of the archive. Returns Z_STREAM_END for a complete file, Z_BUF_ERROR
-// when the archive ends before it, or another code for damaged data. `length` receives the
-// number of packed bytes.
+// Decompresses the file at the start of `packed`, the rest of the archive, and appends it to
+// `contents`. `length` receives the number of packed bytes. Returns Z_STREAM_END for a complete
+// file, Z_BUF_ERROR when the archive ends before it, or another code for damaged data and for more
+// than `longest` bytes of contents.
 int unpack(std::string_view packed, size_t longest, std::string* contents, size_t* length) {
   z_stream stream = {};
   if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return Z_MEM_ERROR;
@@ -150,7 +152,7 @@ uint32_t checksum(const std::string& contents) {
                                      static_cast<uInt>(contents.size())));
 }
 
-// New bytes for a range of the archive.
+// New bytes that replace a range of the archive.
 struct Change {
   size_t begin, end;
   std::string bytes;
@@ -160,8 +162,9 @@ class DamagedArchive {
  public:
   DamagedArchive(const char* name, bool mayGrow) : name_(name), file_(name), mayGrow_(mayGrow) {}
 
-  // Changes the contents of the entries, see dfuZipChangeFiles. Returns false when an entry can't
-  // be read, except for a part that is cut off.
+  // Calls `change` with each file in the archive whose name contains `namePart`, and collects the
+  // changed bytes, like dfuZipChangeFiles. Returns false when an entry can't be read; a file that
+  // is cut off at the end of the archive is no failure.
   bool changeFiles(const char* namePart, bool (*change)(std::string* contents)) {
     bool allRead = true;
     const std::string_view all = file_.bytes;
@@ -179,8 +182,9 @@ class DamagedArchive {
         allRead &= changeEntry(at, start, &length, change);
         known.insert(at);
       }
-      // After a damaged size, go on searching directly behind this header, so that
-      // no entry is skipped.
+      // The next entry should begin at `next`. If none begins there, the size in this header is
+      // damaged. The search then goes on directly behind the start of this header, so that no entry
+      // is skipped.
       const size_t next = at + start + length;
       at = std::max(isRecord(all, next) ? next : at + kEntry.size(),
                     changes_.empty() ? 0 : changes_.back().end);
@@ -207,7 +211,8 @@ class DamagedArchive {
 
  private:
   // Changes one entry whose header is at `at`. Its packed file begins `start` bytes after that and
-  // has `length` bytes, which is corrected here if it is unknown or wrong.
+  // has `length` bytes, which is corrected here if it is unknown or wrong. Returns false when the
+  // file can't be read completely or its new contents don't fit.
   bool changeEntry(size_t at, size_t start, size_t* length, bool (*change)(std::string*)) {
     std::string header(file_.bytes.substr(at, start));
     std::string_view packed = file_.bytes.substr(at + start);
@@ -231,8 +236,8 @@ class DamagedArchive {
     bytesLeft_ -= contents.size();
     const uint32_t before = checksum(contents), stored = numberAt<uint32_t>(header, CHECKSUM);
     if (!change(&contents)) {
-      // `change` has found nothing, but damage may hide what should be changed, so the file must be
-      // proved to be intact.
+      // `change` has found nothing to change in the decompressed text. But in a damaged file it may
+      // have missed a place, so this result is only accepted when the file is intact.
       const bool isCut = numberAt<uint32_t>(header, PACKED_SIZE) > packed.size();
       return isGood && (isCut || flags & SIZES_FOLLOW || stored == before);
     }
@@ -240,21 +245,24 @@ class DamagedArchive {
     if (bytes.size() > *length && !mayGrow_) return false;
     if (isWhole) {
       header[FLAGS] &= ~SIZES_FOLLOW;
-      // Keep a wrong checksum wrong, so that the file is still known to be damaged.
+      // The contents of this entry have changed, so it gets a new checksum. But if the old one was
+      // already wrong, it stays wrong, so that others still notice the damage.
       if (stored == before || flags & SIZES_FOLLOW) {
         setNumber(&header, CHECKSUM, checksum(contents));
       }
       setNumber(&header, PACKED_SIZE, static_cast<uint32_t>(bytes.size()));
       setNumber(&header, SIZE, static_cast<uint32_t>(contents.size()));
     }
-    // Fill up with zeros, so that the following entries keep their positions.
+    // Fill the rest of the old space with zeros, so that the following entries keep their
+    // positions.
     if (bytes.size() < *length) bytes.resize(*length);
     changes_.push_back({at, at + start + *length, header + bytes});
     return isGood;
   }
 
-  // Updates checksums and sizes in the central list. Returns false when the list has a file to be
-  // changed that isn't in `known`, because its header is damaged.
+  // Updates checksums and sizes in the central list of the archive. `known` has the positions of
+  // all headers that were found in front of the files. Returns false when the list names a file to
+  // be changed whose header isn't among them, because that header is damaged.
   bool changeList(const char* namePart, const std::set<size_t>& known) {
     bool allKnown = true;
     size_t at = 0;

@@ -9,14 +9,15 @@ constexpr size_t kLongestEntryName = 2047;   // longer names are cut when an arc
 constexpr int64_t kLarge = 0xFFFF0000;       // below 4 GB, since compression can make a file longer
 constexpr unsigned long kUtf8Names = 0x800;  // flag of an entry whose name is UTF-8
 
-// True for an archive without entries, which the archive library can't open.
+// Returns true for an archive without entries, which the zip library can't open.
 bool dfuZipIsEmpty(const char* name);
 
-// An archive that is being written. It has a temporary name until finish() gives it the name
-// `name`; without finish() it is removed.
+// An archive that is being written under a temporary name. finish() renames it to `name`; without
+// finish() it is removed.
 class dfuNewArchive {
  public:
-  // With `isChange`, an existing archive is replaced, whose owner and permissions are kept.
+  // With `isChange`, the new archive is a changed form of the existing archive `name`, and gets its
+  // owner and permissions. Otherwise it is created like any new file.
   explicit dfuNewArchive(const std::string& name, bool isChange = false);
   ~dfuNewArchive();
   dfuNewArchive(const dfuNewArchive&) = delete;
@@ -24,7 +25,8 @@ class dfuNewArchive {
   const std::string& name() const { return name_; }
   const std::string& workName() const { return workName_; }  // "" after an error (reported)
 
-  // Opens the new archive in `zip`, so that entries can be added. Returns false on failure.
+  // Opens the new archive in the member `zip`, so that entries can be added. Returns false on
+  // failure. `appendMode` is 0 to create the archive, or 2 to add to an existing one.
   bool open(int appendMode);
   void* zip = nullptr;
 
@@ -36,7 +38,9 @@ class dfuNewArchive {
   bool isChange_;
 };
 
-// Does the work of dfuZipChangeFiles for an archive that the archive library can't read. Without
-// `mayGrow`, no file may get longer, so that the other entries keep their positions.
+// Changes files in an archive that is so damaged that the archive library can't read it. Calls
+// `change` with the contents of each file whose name contains `namePart`, and stores them when it
+// returns true. Without `mayGrow`, no file may get longer, so that the other entries keep their
+// positions.
 bool dfuZipChangeDamaged(const char* name, bool mayGrow, const char* namePart,
                          bool (*change)(std::string* contents));

@@ -14,9 +14,10 @@ constexpr int32_t kStep = 16;  // smallest capacity of a list, and step by which
 
 // ---- The search table of a long list
 //
-// A list with a capacity above kStep has a table behind its entries. The table has twice as many
-// places as the list; each place holds the number of an entry, counted from 1, or 0. A place is
-// computed from the entry's key; when it is taken, the entry gets the next free one.
+// An attribute list with a capacity above kStep has a hash table behind its entries. The table has
+// twice as many slots as the list has capacity; each slot holds the number of an entry, counted
+// from 1, or 0 when it is free. A slot is computed from the entry's key; when it is taken, the
+// entry gets the next free one.
 
 bool hasTable(const dpgAttrList* list) { return list->room > kStep; }
 
@@ -24,12 +25,14 @@ int32_t* tableOf(const dpgAttrList* list) {
   return reinterpret_cast<int32_t*>(list->entries + list->room);
 }
 
-// Returns the place of the key's entry, or the free place that such an entry would take.
+// Returns the slot of the hash table that holds the entry with this key, or the free slot that such
+// an entry would get.
 int32_t* findPlace(const dpgAttrList* list, const dpgAttrKey* key) {
   assert(hasTable(list) && std::has_single_bit(static_cast<uint32_t>(list->room)));
   const uint32_t mask = 2 * list->room - 1;
-  // 2^64 divided by the golden ratio: after this multiplication the upper half depends on all bits
-  // of the address.
+  // The place of a key in the hash table is computed from its address. The address is multiplied by
+  // this number, 2^64 divided by the golden ratio. The upper half of the product then depends on
+  // all bits of the address.
   uint32_t at = static_cast<uint32_t>(reinterpret_cast<uint64_t>(key) * 0x9E3779B97F4A7C15u >> 32);
   int32_t* table = tableOf(list);
   while (table[at & mask] && list->entries[table[at & mask] - 1]->key != key) at++;
@@ -65,7 +68,8 @@ dpgAttrEntry** findSlot(const dpgAttrList* list, const dpgAttrKey* key) {
   return nullptr;
 }
 
-// Makes room for `count` values. The entry may move in memory.
+// Makes room for `count` values in an attribute's entry, whose address may change. Returns the new
+// address, which is also stored in *slot.
 dpgAttrEntry* resize(dpgAttrEntry** slot, int32_t count) {
   size_t room = count <= 1 ? 1 : 1 + (count + kStep - 2) / kStep * kStep;
   size_t size = sizeof(dpgAttrEntry) + room * sizeof(char*);
@@ -109,8 +113,8 @@ dpgAttrEntry* setTo(dpgAttrEntry** slot, int32_t count, const char* const* value
   return entry;
 }
 
-// Calls `add` for each entry of `source` with the entry of the same key in `destination`, which is
-// created if it is missing.
+// Calls `add` for each attribute in `source`, together with the entry of the same key in
+// `destination`, which is created if it is missing.
 template <class Add>
 void merge(dpgAttrList* destination, const dpgAttrList* source, Add add) {
   if (destination == source) return;

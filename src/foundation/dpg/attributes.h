@@ -3,8 +3,8 @@
 //
 // Attributes are found by key, and each name has one key object. Values are shared strings
 // (string_table.h). dpgPurge frees keys and strings, but not the lists, which belong to their
-// owners: free them before. A list can be part of another record, which is then filled with zeros,
-// or be created by dpgAttrListCreate.
+// owners: free them before. A list is either created by dpgAttrListCreate or a field of another
+// struct, and then begins as zeros.
 //
 // Adding a value can move an entry in memory: use the pointer that the adding function returns.
 #pragma once
@@ -33,11 +33,12 @@ struct dpgAttrList {
   int32_t room;  // entries that fit into the memory; long lists have a search table behind them
 };
 
-// The key of the attribute "Layer". dpgPurge replaces it by a new one.
+// The key that stands for the attribute name "Layer". dpgPurge, which frees all keys, replaces it
+// by a new one.
 extern const dpgAttrKey* dpgLayerKey;
 
-// Returns the key of a name. When there is none, it is created or, without
-// `create`, null is returned.
+// Returns the key that stands for an attribute name in attribute lists. When the name has no key
+// yet, creates it if `create` is set, else returns null.
 const dpgAttrKey* dpgAttrKeyFromName(const char* name, bool create);
 
 dpgAttrList* dpgAttrListCreate();
@@ -54,15 +55,19 @@ dpgAttrEntry* dpgAttrListGetEntry(dpgAttrList* list, const dpgAttrKey* key, uint
 // Returns the entry of the attribute `name`, or null.
 dpgAttrEntry* dpgAttrListGetValue(const dpgAttrList* list, const char* name);
 
-// Adds a value, which must be a shared string. A value that the entry already
-// has isn't added again.
+// Adds a value to an attribute. The value must come from dpgStringShare (string_table.h), which
+// keeps a single copy of equal texts. A value that the attribute already has isn't added again.
+// dpgAttrListAddValueFlagged also sets the attribute's flag DPG_ATTR_FLAGGED, which
+// dpgAttrListIsFlagged returns. These functions return the attribute's entry, which they may have
+// moved in memory.
 dpgAttrEntry* dpgAttrListAddValue(dpgAttrList* list, const dpgAttrKey* key, const char* value);
 dpgAttrEntry* dpgAttrListAddValueFlagged(dpgAttrList* list, const dpgAttrKey* key,
                                          const char* value);
 dpgAttrEntry* dpgAttrEntryAddValue(dpgAttrList* list, dpgAttrEntry* entry, const char* value);
 bool dpgAttrListIsFlagged(const dpgAttrList* list, const dpgAttrKey* key);
 
-// Replaces all values of the attribute.
+// Replaces all values of an attribute: by one value, or by `count` values. Returns the attribute's
+// entry, which is created if it is missing.
 dpgAttrEntry* dpgAttrListSetValue(dpgAttrList* list, const dpgAttrKey* key, const char* value);
 dpgAttrEntry* dpgAttrListSetValues(dpgAttrList* list, const dpgAttrKey* key, int32_t count,
                                    const char* const* values);
@@ -73,8 +78,9 @@ void dpgAttrListRemoveValue(dpgAttrList* list, const dpgAttrKey* key, const char
 // Replaces all attributes of `destination` by those of `source`, in reverse order.
 void dpgAttrListCopy(dpgAttrList* destination, const dpgAttrList* source);
 
-// Adds the attributes of `source` to `destination`. Of an attribute that has values in
-// `destination`, only the flags are changed; dpgAttrListMergeValues also adds the missing values.
+// Adds the attributes of `source` to `destination`. For an attribute that already has values there,
+// dpgAttrListMerge keeps these values and only copies the attribute's flags (such as
+// DPG_ATTR_FLAGGED); dpgAttrListMergeValues also adds the missing values.
 void dpgAttrListMerge(dpgAttrList* destination, const dpgAttrList* source);
 void dpgAttrListMergeValues(dpgAttrList* destination, const dpgAttrList* source);
 
@@ -82,7 +88,8 @@ void dpgAttrListMergeValues(dpgAttrList* destination, const dpgAttrList* source)
 // as an empty list.
 int dpgAttrListCompare(const dpgAttrList* a, const dpgAttrList* b);
 
-// These functions set well-known attributes. They return the shared copy of `text`.
+// Each of the functions below sets the value of one attribute, such as "!ksId". They store a copy
+// of the text, which all equal texts share, and return this copy.
 const char* dpgAttrListSetId(dpgAttrList* list, const char* text);              // "!ksId"
 const char* dpgAttrListSetFId(dpgAttrList* list, const char* text);             // "!ksFId"
 const char* dpgAttrListSetAEId(dpgAttrList* list, const char* text);            // "!ksAEId"
@@ -94,15 +101,17 @@ const char* dpgAttrListSetAnnotationHeight(dpgAttrList* list, const char* text);
 const char* dpgAttrListSetAnnotationRelationship(dpgAttrList* list, const char* text);
 const char* dpgAttrListSetAnnotationZoom(dpgAttrList* list);  // sets the value "Yes"
 
-// These functions add a value to those that the attribute has.
+// The functions below add a value to a well-known attribute, which keeps its other values.
 const char* dpgAttrListAddRId(dpgAttrList* list, const char* text);  // "!ksRId"
 const char* dpgAttrListAddUrl(dpgAttrList* list, const char* text);  // "!ksUrl"
 const char* dpgAttrListAddAnnotationChild(dpgAttrList* list, const char* child);
 
-// Returns null after a warning when the list already has a parent.
+// Stores `parent` as the object to which an annotation (a note or symbol of the model) belongs, and
+// returns the stored copy of this text. If the list already has a parent, keeps that one, prints a
+// warning and returns null.
 const char* dpgAttrListSetAnnotationParent(dpgAttrList* list, const char* parent);
 
-// These functions return the first value of an attribute, or null.
+// The functions below return the first value of a well-known attribute, or null when it has none.
 const char* dpgAttrListGetId(const dpgAttrList* list);
 const char* dpgAttrListGetFId(const dpgAttrList* list);
 const char* dpgAttrListGetAEId(const dpgAttrList* list);

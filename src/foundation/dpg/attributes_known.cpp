@@ -19,7 +19,8 @@ constexpr char kRelationship[] = "!ksAnnotationRelationship";
 constexpr char kHeight[] = "!ksAnnotationHeight";
 constexpr char kZoom[] = "!ksAnnotationZoom";
 
-// Sets an attribute to a shared copy of `text`, which is returned. Does nothing for null.
+// Sets the attribute `name` to a shared copy of `text`, which is returned. Does nothing and returns
+// null when `text` is null.
 const char* set(dpgAttrList* list, const char* name, const char* text) {
   const char* shared = dpgStringShare(text);
   if (shared) dpgAttrListSetValue(list, dpgAttrKeyFromName(name, true), shared);
@@ -68,7 +69,7 @@ const char* dpgAttrListAddRId(dpgAttrList* list, const char* text) { return add(
 const char* dpgAttrListAddUrl(dpgAttrList* list, const char* text) { return add(list, kUrl, text); }
 
 const char* dpgAttrListAddAnnotationChild(dpgAttrList* list, const char* child) {
-  // Programs that read the files expect this spelling.
+  // "Postional" is misspelt on purpose: programs that read the files expect it so.
   if (!first(list, kRelationship)) set(list, kRelationship, "Postional");
   return add(list, kChild, child);
 }

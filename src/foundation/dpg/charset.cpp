@@ -114,7 +114,8 @@ bool isInstalled(int32_t set) {
   return set >= 0 && set < DPG_CHARSET_MAX && !charSetNames[set].empty();
 }
 
-// Returns the language of `locale`, which is the value of the environment variable `source`.
+// Returns the language of a locale such as "de_DE". `source` names the environment variable from
+// which the locale was taken.
 int32_t detectLanguage(const char* source, const char* locale) {
   const int32_t language = locale ? dpgLanguageFromLocale(locale) : DPG_LANGUAGE_DEFAULT;
   if (language != DPG_LANGUAGE_DEFAULT) {
@@ -139,8 +140,8 @@ int32_t detectSystemLanguage() {
   return language;
 }
 
-// True for a locale such as "de_DE.UTF-8". File names and the command line are then UTF-8, whatever
-// the language is.
+// Returns true when the system's locale uses UTF-8, such as "de_DE.UTF-8". File names and the
+// command line are then UTF-8, whatever the language is.
 bool systemUsesUtf8() {
   for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
     const char* locale = dpgGetenv(variable);
@@ -151,7 +152,7 @@ bool systemUsesUtf8() {
   return false;
 }
 
-// Fills in the language and character set that `known` doesn't have yet, from the environment.
+// Returns `known`, with a missing language or character set filled in from the environment.
 Locale detectLocale(Locale known) {
   if (dpgGetenv("ZOK_USE_SYS_DEFAULT_LANG_CHARSET")) {
     dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS,
@@ -167,8 +168,8 @@ Locale detectLocale(Locale known) {
   return known;
 }
 
-// Prints a monitor message when the system's character set isn't the one that the
-// environment asks for.
+// Prints a debug message when another character set was chosen for the system than the environment
+// asks for.
 void reportOverride() {
   const int32_t set = systemLocale.charSet;
   if (detectLocale({}).charSet == set) return;
@@ -252,7 +253,8 @@ const char* dpgLanguageGetName(int32_t language) {
 }
 
 int32_t dpgLanguageFromLocale(const char* text) {
-  // In "zh_CN.UTF-8", ignore what follows the '.': its T would stand for traditional Chinese.
+  // In "zh_CN.UTF-8", ignore the encoding after the '.': its T would be taken for "traditional"
+  // Chinese.
   std::string locale = text ? text : "";
   locale.resize(std::min(locale.find('.'), locale.size()));
   dpgStrlwr(locale.data());

@@ -1,7 +1,7 @@
 // Character sets and languages. Conversions are in convert.h.
 //
-// There are two current sets: that of the system (environment, command line, file names) and the
-// adapter's own. In UTF-8 mode both are UTF-8.
+// There are two current sets: that of the system (environment, command line, file names) and that
+// of the texts within this plug-in. In UTF-8 mode both are UTF-8.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,8 @@ void dpgCharSetSetDapi(int32_t set);       // 1 or an unknown set: the default o
 void dpgCharSetInstall(const char* name);  // selects a set by name; a new name is added
 const char* dpgCharSetGetName(int32_t set);
 
-// The character set of written files: that of the language, unless another one was chosen.
+// Functions for the character set of written files. Until one is chosen, it is the usual set of the
+// current language.
 void dpgWriterCharSetSet(int32_t set);  // 1: the language's set
 int32_t dpgWriterCharSetGet();
 int32_t dpgLanguageCharSetGet();

@@ -31,8 +31,8 @@ struct FromWideTable {
 std::vector<uint16_t> toWideTables[DPG_CHARSET_MAX];
 FromWideTable fromWideTables[DPG_CHARSET_MAX];
 
-// Sets for which no file was found. Looking for the file for each text would take ten times as long
-// as the conversion.
+// Character sets for which no table file was found. Looking for the file again for each text would
+// take ten times as long as the conversion.
 std::bitset<DPG_CHARSET_MAX> withoutToWide;
 std::bitset<DPG_CHARSET_MAX> withoutFromWide;
 
@@ -42,8 +42,8 @@ uint32_t littleEndian(const char* bytes, int size) {
   return value;
 }
 
-// Reads in blocks, so memory is used only for bytes that exist, whatever size a
-// damaged header claims.
+// Reads `size` bytes of a file in blocks. A damaged header may claim any size, so memory is only
+// allocated for bytes that exist. Returns false when the file has fewer.
 bool readBytes(FILE* file, size_t size, std::string* bytes) {
   while (bytes->size() < size) {
     char block[65536];
@@ -82,15 +82,17 @@ bool readFromWide(FILE* file, FromWideTable* table) {
          readBytes(file, littleEndian(&header[16], 4), &table->data);
 }
 
-// Reads the table file of `set`. A missing file leaves `table` unchanged. Returns
-// 0, or -1 on failure.
+// Reads the table file of the character set `set`. Returns 0 on success, and also when the set has
+// no such file; `table` is then unchanged. Returns -1 for a damaged file or when there is no
+// installation folder.
 template <class Table>
 int load(int32_t set, const char* kind, const char* extension, bool (*read)(FILE*, Table*),
          Table* table) {
   const dpgOwned<char> root(dpgRootDirectoryGet());
   if (!root) return -1;
   const std::string name = dpgCharSetGetName(set);
-  // The name may come from a recipe, so it must not contain a path.
+  // The name of a character set may come from a recipe (a file of settings), so it must not contain
+  // a path.
   if (name.find_first_of("/\\") != std::string::npos) return 0;
   const std::string path = std::string(root.get()) + "/etc/charset/" + name + extension;
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Loading %s table [%s]\n", kind, path.c_str());
@@ -103,7 +105,8 @@ int load(int32_t set, const char* kind, const char* extension, bool (*read)(FILE
   return whole ? 0 : -1;
 }
 
-// Returns the bytes of `character`, or "" when the set doesn't have it.
+// Returns the bytes that stand for `character` in the table's character set, or "" when the set
+// doesn't have it.
 std::string_view find(const FromWideTable& table, char16_t character) {
   const size_t page = character >> 8;
   const size_t block = page < table.pages.size() ? static_cast<uint8_t>(table.pages[page]) : 0;

@@ -21,12 +21,14 @@ constexpr char16_t kCp1252[32] = {
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, '?',    0x017E, 0x0178,
 };
 
-// Ten buffers, so a result stays valid during the next nine conversions of the same kind.
+// Holds the results of conversions in ten buffers that are used in turn, so a result stays valid
+// during the next nine conversions of the same kind.
 template <class Text>
 class RotatingBuffers {
  public:
-  // Stores a result in the next buffer. `result` is passed complete, since it may have been made
-  // from the old text in that buffer.
+  // Stores the result of a conversion in the next of the ten buffers, which are used in turn, and
+  // returns its address there. `result` is a separate text, since it may have been converted from
+  // the old text in that buffer.
   const typename Text::value_type* keep(Text result, size_t* length) {
     Text& buffer = buffers_[next_];
     next_ = (next_ + 1) % std::size(buffers_);
@@ -54,7 +56,8 @@ size_t put(const std::basic_string<Character>& text, Character* output) {
   return text.size();
 }
 
-// Remembers the last set that failed, so that many failures in a row are reported once.
+// Remembers the last character set for which a conversion failed, so that many failures in a row
+// are reported once.
 class OncePerSet {
  public:
   bool isNew(int32_t set) {
@@ -94,13 +97,14 @@ std::string toAscii(std::string_view text) {
   return ascii;
 }
 
-// Returns the name by which iconv knows a set.
+// Returns the name by which the system's iconv function knows a character set.
 std::string codePage(int32_t set) {
   const std::string name = dpgCharSetGetName(set);
   return name.starts_with("WIN-") ? name.substr(4) : name;
 }
 
-// Returns false when there is no way to convert from the set.
+// Converts `text` from the character set `source` to wide characters. Returns false when the system
+// can't convert from that set.
 bool toWide(int32_t source, std::string_view text, std::u16string* wide) {
   switch (source) {
     case DPG_CHARSET_DEFAULT:
@@ -127,8 +131,8 @@ bool toWide(int32_t source, std::string_view text, std::u16string* wide) {
   return true;
 }
 
-// Converts to a set of single bytes. `byteOf` returns the byte of a character, or a negative number
-// for none, which gives '?'.
+// Converts wide characters to a character set with one byte for each. `byteOf` returns the byte of
+// a character, or a negative number when the set doesn't have it; the character then becomes '?'.
 template <class ByteOf>
 std::string encodeBytes(std::u16string_view wide, ByteOf byteOf) {
   std::string text;
@@ -151,7 +155,8 @@ int cp1252Byte(char16_t c) {
   return found == std::end(kCp1252) ? -1 : static_cast<int>(0x80 + (found - kCp1252));
 }
 
-// Returns false when there is no way to convert to the set.
+// Converts wide characters to the character set `target`. Returns false when the system can't
+// convert to that set.
 bool fromWide(int32_t target, std::u16string wide, std::string* text) {
   switch (target) {
     case DPG_CHARSET_DEFAULT:
@@ -176,7 +181,8 @@ bool fromWide(int32_t target, std::u16string wide, std::string* text) {
   return false;
 }
 
-// Returns a copy of a conversion's result, which the caller frees.
+// Returns a copy of a converted text, which the caller frees. `lengthOut`, unless it is null,
+// receives the length.
 char* duplicate(const char* text, size_t length, size_t* lengthOut) {
   if (lengthOut) *lengthOut = length;
   if (!text) return nullptr;

@@ -24,7 +24,9 @@ char* dpgStringToUtf8Dup(int32_t source, const char* text, size_t* length = null
 char* dpgStringWideToUtf8Dup(const char16_t* text, size_t* length = nullptr);
 char* dpgStringFromWide(const char16_t* text, size_t* length = nullptr);  // to the system's set
 
-// Conversions between the system's set, the adapter's set and UTF-8.
+// The functions below convert between three character sets: that of the operating system, that of
+// the texts within this plug-in ("Dapi"), and UTF-8. `length` receives the length of the result,
+// unless it is null.
 const char* dpgStringSystemToDapi(const char* text, size_t* length = nullptr);
 const char* dpgStringDapiToSystem(const char* text, size_t* length = nullptr);
 const char* dpgStringUtf8ToSystem(const char* text, size_t* length = nullptr);
@@ -48,9 +50,9 @@ std::string dpgUtf8Mend(std::string_view text);
 // when the set doesn't have the character.
 int dpgCharToCharSet(int32_t set, char16_t character, char* output);
 
-// These functions write into the caller's buffer, add a terminating zero and return the length
-// without it. The buffer needs 3 bytes for each unit of input for UTF-8, otherwise 1 unit, plus the
-// terminating zero.
+// The functions below write into the caller's buffer, add a terminating zero and return the length
+// without it. For a result in UTF-8, the buffer needs 3 bytes for each character of the input,
+// otherwise 1 character each; in both cases plus the terminating zero.
 size_t dpgLatin1ToUtf8(const char* text, char* output);
 size_t dpgCp1252ToUtf8(const char* text, char* output);
 size_t dpgWideToUtf8(const char16_t* text, char* output);

@@ -71,7 +71,7 @@ const char* chosenTempDirectory() {
   return wanted ? wanted : dpgGetenv("TMP");
 }
 
-// Reports the error, stores it in errno and returns -1.
+// Reports that a folder can't be created. Stores `error` in errno and returns -1.
 int failToCreate(const char* directory, int error) {
   dpgError(1009, 1, "Failed to create path [%s]: %s\n", directory, plat::ErrorText(error).c_str());
   errno = error;
@@ -160,7 +160,8 @@ int dpgHomeDirectoryGet(char* buffer) {
 }
 
 int dpgDriveDirectoryGet(char drive, char* buffer) {
-  // Drive C: is the Linux root; there is no other drive.
+  // Drive C: is the Linux root, so its current folder is that of the process. There is no other
+  // drive.
   if (dpgToLower(drive) == 'c') return copyTo(buffer, plat::GetCwd());
   return copyTo(buffer, {static_cast<char>(dpgToLower(drive)), ':', '/'});
 }

@@ -12,26 +12,27 @@ int dpgChangeDirectory(const char* path);  // returns 1, -1 on failure, or 0 for
 const char* dpgCurrentDirectoryGet();      // relative names start from this folder
 const char* dpgInitialDirectoryGet();
 
-// Returns the installation folder: the value that KSTEL_PROGRAM_HOME or KSTEL_HOME had at the first
-// call. Null when neither was set.
+// Returns the installation folder: the value that the environment variable KSTEL_PROGRAM_HOME or
+// KSTEL_HOME had at the first call. Returns null when neither was set.
 char* dpgRootDirectoryGet();
-// Returns TEMP or TMP. When neither is set, creates a private folder, which is removed
-// when the process ends.
+// Returns the folder for temporary files: the value of the environment variable TEMP or TMP. When
+// neither is set, creates a private folder, which is removed when the process ends.
 char* dpgTempDirectoryGet();
 void dpgTempDirectoryClear();  // removes temporary folders of ended processes (temporaries.h)
 int dpgHomeDirectoryGet(char* buffer);  // returns the length; `buffer` has 4,096 bytes
-// Stores the current folder of a drive and returns its length. `buffer` has 4,096 bytes.
+// Writes the current folder of a drive into `buffer`, which has 4,096 bytes, and returns its
+// length.
 int dpgDriveDirectoryGet(char drive, char* buffer);
 
-// Creates the missing folders of `path`. The last name counts as a folder only when a '/' follows
-// it. Returns how many were created, or -1 after reporting an error. With `ask`, the user is asked
-// before each one.
+// Creates the missing folders in `path`, such as a/ and a/b/ for "a/b/name". The last name counts
+// as a folder only when a '/' follows it. Returns how many folders were created, or -1 after
+// reporting an error. With `ask`, the user is asked before each one.
 int dpgPathCreate(const char* path, bool ask);
 
-// Creates the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist. Only this user can open
-// the folder, since it may hold copies of private files. A null `parent` is the folder for
-// temporary files. Unless `stays` is set, the folder is removed after the process has ended, if it
-// still exists (temporaries.h). Returns null after reporting an error.
+// Creates a new folder in `parent`: the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't
+// exist. Returns its name, or null after reporting an error. Only this user can open the folder,
+// since it may hold copies of private files. A null `parent` is the folder for temporary files.
+// Unless `stays` is set, the new folder is removed after the process has ended (temporaries.h).
 char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays = false);
 
 // Removes a folder and everything in it. Links in it are removed, but not followed. Returns 0, or

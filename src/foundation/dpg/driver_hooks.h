@@ -1,18 +1,23 @@
 // Functions of the conversion driver that the foundation calls. The driver belongs to a higher
-// layer and fills this table when it starts. Until then each function does something harmless.
+// layer and fills this table when it starts. Until then the functions do nothing and answer no;
+// only messages are printed.
 #pragma once
 
 #include <cstdint>
 
 struct dpgDriverHooks {
-  // dvconMessageSend: sends a message to the parent process, or prints it with a time stamp when
-  // there is none.
+  // Calls dvconMessageSend, which sends a message to the parent process. Without a parent process,
+  // the message is printed with a time stamp.
   void (*messageSend)(const char* format, ...) __attribute__((format(printf, 1, 2)));
-  // dvconInitDoneGet: true when the driver has started. KSTEL_WORKING_DIR isn't applied after that.
+  // Calls dvconInitDoneGet, which returns true when the driver has started. The environment
+  // variable KSTEL_WORKING_DIR has no effect after that.
   bool (*initDoneGet)();
-  // dvconProgressUpdate: call this now and then during long work.
+  // Calls dvconProgressUpdate, which shows that the job still runs. Call this now and then during
+  // long work.
   void (*progressUpdate)();
-  // dvconFlipPrompt: asks the operator whether to flip a section of a mesh. 0 means no.
+  // Calls dvconFlipPrompt, which asks the operator whether to reverse some triangles of a mesh, so
+  // that all face the same way. The arguments are the numbers of triangles that would be kept and
+  // reversed. Returns 0 for no, 1 for yes and 2 if the user wants to quit.
   int (*flipPrompt)(int32_t keptTriangles, int32_t flippedTriangles);
 };
 extern dpgDriverHooks dpgDriver;

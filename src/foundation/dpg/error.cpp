@@ -31,8 +31,9 @@ void addCode(std::vector<int32_t>* list, int32_t code) {
   }
 }
 
-// Called for an error of the abort list. Returns true when the requested action changes; a pending
-// exit never becomes a restart.
+// Requests the end or restart of the process after this job, because an error was reported for
+// which that is wanted (dpgErrorAbortListAdd). Returns true when that changes the action requested
+// so far; a requested exit never becomes a restart.
 bool requestAbort() {
   const dpgAbortAction wanted = dpgErrors.configuredAction;
   if (wanted == DPG_ABORT_NONE) return false;

@@ -8,8 +8,8 @@
 
 enum dpgAbortAction : uint8_t { DPG_ABORT_NONE = 0, DPG_ABORT_EXIT = 1, DPG_ABORT_RESTART = 2 };
 
-// What errors lead to. The structure model sets this when a job starts; the driver reads and resets
-// it between jobs.
+// Says what the errors of a job lead to. It is set from the job's settings when a job starts. The
+// driver reads and resets it between jobs.
 struct dpgErrorPolicy {
   dpgAbortAction configuredAction = DPG_ABORT_NONE;  // what happens after a code of the abort list
   dpgAbortAction pendingAction = DPG_ABORT_NONE;     // what must happen after this job
@@ -17,28 +17,30 @@ struct dpgErrorPolicy {
 };
 extern dpgErrorPolicy dpgErrors;
 
-// Reports an error. `severity` is usually 1; greater numbers are less important. Returns -1.
+// Reports an error and always returns -1. `severity` is usually 1; errors with greater numbers are
+// less important.
 int dpgError(int32_t code, int32_t severity, const char* format, ...)
     __attribute__((format(printf, 3, 4)));
 
-// Prints a warning. Returns 1, or 0 when the warning level suppresses it.
+// Prints a warning. Returns 1, or 0 when the warning isn't shown because its level is above the
+// current warning level.
 int dpgWarning(int32_t level, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // Reports error 1000 for a null pointer. Returns -1.
 int dpgErrorNullPointer(const char* function, int line);
 
-// The code and text of the last error, even if it wasn't shown. The text is ""
-// before the first error.
+// Return the code and text of the last error, even if it wasn't shown. The text is "" before the
+// first error.
 int32_t dpgErrorGetLastCode();
 const char* dpgErrorGetLastText();
 void dpgErrorClearLast();
 
-// The numbers of errors and warnings that were shown since dpgErrorCountsReset.
+// Return how many errors and warnings were shown since dpgErrorCountsReset.
 int32_t dpgErrorGetCount();
 int32_t dpgWarningGetCount();
 void dpgErrorCountsReset();
 
-// Adds to the codes that make the job fail, or to those that end or restart the process after the
-// job. A negative code empties the list.
+// Adds a code to the list of errors that make the job fail, or (dpgErrorAbortListAdd) to those that
+// end or restart the process after the job. A negative code empties the list.
 void dpgErrorFailListAdd(int32_t code);
 void dpgErrorAbortListAdd(int32_t code);

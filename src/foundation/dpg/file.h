@@ -31,7 +31,7 @@ bool dpgFileIsWritable(const char* path);  // false for a folder
 inline bool dpgFileExistsName(const char* path) { return dpgFileExists(path); }
 inline bool dpgIsDirectoryName(const char* path) { return dpgIsDirectory(path); }
 
-// A search in a folder. Close it with dpgFindClose, even after the last file.
+// A search for files in a folder. Close it with dpgFindClose, even after the last file.
 struct dpgFindSearch;
 
 struct dpgFindData {
@@ -40,8 +40,8 @@ struct dpgFindData {
   bool directory;
 };
 
-// Begins a search. `pattern` is a folder and a last name with '*' and '?'. Returns null when
-// nothing matches.
+// Begins a search and stores the first file found in `data`. `pattern` is a folder and a name with
+// the wildcards '*' and '?'. Returns null when nothing matches.
 dpgFindSearch* dpgFindFirstFile(const char* pattern, dpgFindData* data);
 bool dpgFindNextFile(dpgFindSearch* search, dpgFindData* data);
 char* dpgFindDataGetName(const dpgFindData* data);  // the caller frees the name

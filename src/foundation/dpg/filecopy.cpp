@@ -30,7 +30,8 @@ bool endsWith(const std::string& name, const char* ending) {
   return name.size() >= length && dpgStricmp(name.c_str() + name.size() - length, ending) == 0;
 }
 
-// Copies a file. Returns false after reporting an error.
+// Copies a file. With plat::COPY_CONTENTS_ONLY in `flags`, the copy gets the permissions and times
+// of a new file, otherwise those of `source`. Returns false after reporting an error.
 bool copyContents(const char* destination, const char* source, uint32_t flags) {
   plat::CopyStep step;
   if (plat::CopyFile(source, destination, flags, &step)) return true;
@@ -88,7 +89,7 @@ bool removeOldBackup(const char* backup) {
   return false;
 }
 
-// Returns the absolute name when the file exists, else null.
+// Returns the absolute name of the file if it exists, else null. The caller frees the name.
 char* existingFile(const std::string& name) {
   dpgOwned<char> corrected(dpgFileNameCorrect(name.c_str()));
   return dpgFileExists(corrected.get()) ? corrected.release() : nullptr;
@@ -216,7 +217,7 @@ char* dpgFileFindExecutable(const char* name) {
       return found;
     }
   }
-  // Executable files of this system have no extension.
+  // First look for a program: an executable file of this system has no extension.
   const std::string program = plat::FindProgram(name);
   return program.empty() ? nullptr : dpgFileNameCorrect(program.c_str());
 }

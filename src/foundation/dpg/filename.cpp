@@ -49,7 +49,7 @@ std::string absoluteName(const std::string& name) {
   return directory + rest;
 }
 
-// Resolves "." and ".." in an absolute name, and removes repeated slashes and those at the end.
+// Returns an absolute name without "." and "..", repeated slashes, and slashes at its end.
 std::string resolveDots(const std::string& name) {
   const size_t rootLength = hasDrive(name) ? 3 : 1;
   std::vector<std::string> parts;
@@ -68,7 +68,8 @@ std::string resolveDots(const std::string& name) {
   return result;
 }
 
-// Calls `build` with the numbers 0 to 999. Returns the first name that doesn't exist, or null.
+// Calls `build` with the numbers 0 to 999, each of which gives a file name. Returns the first name
+// that doesn't exist, or null.
 template <class Build>
 char* firstFreeName(Build build) {
   for (int number = 0; number < kTemporaryNames; number++) {
@@ -79,8 +80,9 @@ char* firstFreeName(Build build) {
   return nullptr;
 }
 
-// A part of a text that holds several parts, each after its tag. If `out` is null, the part isn't
-// stored, but its tag still ends the part before it, unless `onlyWhenAsked` is set.
+// A tagged part of a text such as "BASE:Part:NAME:Form:FORM", where ":Part:" is a tag and NAME the
+// part after it. `out` receives NAME, or is null if the caller doesn't need it. Even then the tag
+// ends the part before it, unless `onlyWhenAsked` is set.
 struct TaggedPart {
   const char* tag;
   char** out;

@@ -12,12 +12,14 @@ char* dpgFileNameCorrect(const char* path);
 
 char* dpgFileNameBuild(const char* directory, const char* name, const char* extension);
 
-// Returns DIRECTORY/SUBDIRECTORY/FURTHER/NAME.EXTENSION.
+// Returns DIRECTORY/SUBDIRECTORY/FURTHER/NAME.EXTENSION, where FURTHER is a folder within the
+// subfolder, `furtherDirectory`.
 char* dpgFileNameCreateInSubDir(const char* directory, const char* subDirectory,
                                 const char* furtherDirectory, const char* name,
                                 const char* extension);
-// Like dpgFileNameCreateInSubDir; the sub-folder is "olfiles", "qavconnect" or "texture", or none
-// when `inSubDirectory` is false.
+// The functions below return DIRECTORY/FOLDER/FURTHER/NAME.EXTENSION. FOLDER is "olfiles",
+// "qavconnect" or "texture"; it is left out when `inSubDirectory` is false. FURTHER is a folder
+// within it, `furtherDirectory`.
 char* dpgFileNameCreateInOlfiles(const char* directory, bool inSubDirectory,
                                  const char* furtherDirectory, const char* name,
                                  const char* extension);
@@ -29,18 +31,19 @@ char* dpgFileNameCreateInTexture(const char* directory, bool inSubDirectory,
                                  const char* extension);
 
 enum dpgVdiNameFlag : uint32_t { DPG_VDI_LIBRARY = 0x4 };
-// Returns a name in the sub-folder "vdifiles". With DPG_VDI_LIBRARY, `furtherDirectory` is used and
-// the extension is "vdl"; otherwise it is "vdi".
+// Returns DIRECTORY/vdifiles/NAME.vdi or, with DPG_VDI_LIBRARY in `flags`,
+// DIRECTORY/vdifiles/FURTHER/NAME.vdl, where FURTHER is `furtherDirectory`. The folder "vdifiles"
+// is left out when `inSubDirectory` is false.
 char* dpgFileNameCreateInVdifiles(const char* directory, bool inSubDirectory,
                                   const char* furtherDirectory, const char* name, uint32_t flags);
 
-// Returns NAME_NUMBER, or NAME for a negative number. With `isShort`, the name is cut so
-// that the result has at most 8 characters. Returns null after reporting an error when the
-// number alone is too long.
+// Returns NAME_NUMBER, or NAME when the number is negative. With `isShort`, the name is cut so that
+// the result has at most 8 characters. Returns null after reporting an error when the number alone
+// is too long for that.
 char* dpgFileNameCreateBase(const char* name, int number, bool isShort);
 
-// These functions try the numbers 0 to 999 and return the first name that no file has, or null
-// after reporting an error.
+// The functions below insert the numbers 0 to 999 into a name. They return the first name that no
+// file has, or null after reporting an error.
 char* dpgFileNameCreateTemp(const char* path);  // the number replaces the extension
 char* dpgFileNameCreateTempInTempDir(const char* name);
 char* dpgFileNameCreateTempFileInDirEx(const char* directory, const char* prefix,
@@ -58,22 +61,27 @@ void dpgFileNameSplit(const char* path, char** directory, char** base, char** ex
 void dpgFileNameToSlashes(char* path);
 void dpgFileNameToBackslashes(char* path);
 
-// Writes the name with XML escapes. `buffer` must have six times the size of `name`.
+// Writes the name into `buffer`, with characters such as '&' replaced by their XML escapes (&amp;).
+// `buffer` must have six times the size of `name`.
 void dpgFileNameEscapeXml(const char* name, char* buffer);
 
-// Returns BASE:RpExt:EXTENSION:WkSp:WORKSPACE:Part:PART:Form:FORM. Null parts are left out together
-// with their tags. Returns null when all parts are empty.
+// Returns a source name: BASE:RpExt:EXTENSION:WkSp:WORKSPACE:Part:PART:Form:FORM, which tells from
+// which model a component comes. PART is a variant in the file BASE, and FORM a representation of
+// the model that leaves out details. Null parts are left out together with their tags. Returns null
+// when all parts are empty.
 char* dpgSourceNameCreate(const char* base, const char* extension, const char* workspace,
                           const char* part, const char* form);
-// Splits a name that has the form of dpgSourceNameCreate. Missing parts become null. Pass null for
-// parts that you don't need.
+// Splits a source name: BASE:RpExt:EXTENSION:WkSp:WORKSPACE:Part:PART:Form:FORM. Missing parts
+// become null. Pass null for parts that you don't need.
 void dpgSourceNameParse(const char* name, char** base, char** extension, char** workspace,
                         char** part, char** form);
 
-// Returns BASE:RepDB:DATABASE:RepPrj:PROJECT:RepVer:VERSION:RepDsc:DESCRIPTION.
+// Returns a repository name, which names a model in a database:
+// BASE:RepDB:DATABASE:RepPrj:PROJECT:RepVer:VERSION:RepDsc:DESCRIPTION.
 char* dpgRepositoryNameCreate(const char* base, const char* database, const char* project,
                               const char* version, const char* description);
-// Returns 1 for a valid name, 0 when the name isn't a repository location, or -1 when its database
-// or project is missing.
+// Splits a repository name: BASE:RepDB:DATABASE:RepPrj:PROJECT:RepVer:VERSION:RepDsc:DESCRIPTION.
+// Returns 1 for a valid name, 0 when the name has another form, or -1 when its database or project
+// is missing.
 int dpgRepositoryNameParse(const char* name, char** base, char** database, char** project,
                            char** version, char** description);

@@ -6,15 +6,15 @@
 
 constexpr int dpgLockSeconds = 600;  // how long a job waits for another process
 
-// Locks a folder. Tells the user if another process has the lock, and waits for that at most
-// `seconds`. Returns a descriptor for dpgFolderUnlock, or -1: errno is EWOULDBLOCK when the other
-// process still has the lock, and another value when the folder doesn't exist or the disk doesn't
-// support locks.
+// Locks a folder and returns a descriptor for dpgFolderUnlock. If another process has the lock,
+// tells the user and waits for at most `seconds`. Returns -1 on failure: errno is EWOULDBLOCK when
+// the other process still has the lock, and another value when the folder doesn't exist or the disk
+// doesn't support locks.
 int dpgFolderLock(const std::string& folder, int seconds = dpgLockSeconds);
 
 void dpgFolderUnlock(int lock);  // does nothing for -1
 
-// Locks an open file in `folder`, with the same limit and message as dpgFolderLock. `kind` is
-// LOCK_SH or LOCK_EX. Returns false on failure: errno is EWOULDBLOCK when another process still has
-// the lock, and another value when the disk doesn't support locks.
+// Locks an open file in `folder`. If another process has the lock, tells the user and waits for at
+// most `seconds`. `kind` is LOCK_SH or LOCK_EX. Returns false on failure: errno is EWOULDBLOCK when
+// the other process still has the lock, and another value when the disk doesn't support locks.
 bool dpgFileLock(int descriptor, int kind, const std::string& folder, int seconds = dpgLockSeconds);

@@ -1,6 +1,6 @@
-// Protects the host from side effects of this system. Exceptions must not reach the host's
-// functions, the decimal comma of the host's locale must not get into files, and a file beyond the
-// limit on file sizes must not end the process by a signal.
+// Protects the host, the CAD program that has loaded this library, from side effects. Exceptions
+// must not reach the host's functions, the decimal comma of the host's locale must not get into
+// files, and a file beyond the limit on file sizes must not end the process by a signal.
 //
 // Every function that the host calls does its work in a dpgGuard.
 #pragma once
@@ -13,8 +13,8 @@
 #include "platform/plat/locale.h"
 #include "platform/plat/pipe_signal.h"
 
-// Calls `step` and returns its result. If it throws, the exception is reported, the job fails, and
-// `failure` is returned.
+// Calls `step` and returns its result. If `step` throws an exception, reports the exception, makes
+// the job fail and returns `failure`.
 template <class T, class Step>
 T dpgGuard(T failure, const Step& step) {
   constexpr int32_t kCode = 1001;

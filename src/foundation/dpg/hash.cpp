@@ -14,8 +14,8 @@ uint32_t bucketOf(const dpgHash* table, const void* key) {
   return bucket;
 }
 
-// Finds a number or pointer without calling `hash` and `compare`, which would take
-// longer than the search.
+// Returns the node whose key is a certain number or pointer, or null. This avoids calls of the
+// table's functions `hash` and `compare`, which would take longer than the search.
 inline dpgHashNode* findNumber(const dpgHash* table, const void* key) {
   dpgHashNode* node = table->buckets[dpgHashInt(key, table->bucketCount)];
   while (node && node->key != key) node = node->next;
@@ -31,7 +31,8 @@ inline dpgHashNode* find(const dpgHash* table, const void* key) {
   return node;
 }
 
-// Moves the iterator to the first node in `bucket` or a later bucket. Returns its value, or null.
+// Moves the iterator to the first node in `bucket` or, when that is empty, in a later bucket.
+// Returns the node's value, or null when there is no further node.
 void* firstFrom(dpgHashIter* iter, uint32_t bucket, const void** keyOut) {
   iter->node = iter->previous = nullptr;
   for (; bucket < iter->table->bucketCount; bucket++) {
@@ -126,9 +127,9 @@ void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut) {
   return next->value;
 }
 
-// The ELF hash over signed characters, by P. J. Weinberger (Aho, Sethi, Ullman: "Compilers", 1986).
-// The high four bits are folded down at the next step instead of immediately, which saves an
-// operation for each character.
+// Returns the bucket of a text. This is the ELF hash over signed characters, by P. J. Weinberger
+// (Aho, Sethi, Ullman: "Compilers", 1986). The high four bits are folded down at the next step
+// instead of immediately, which saves an operation for each character.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount) {
   uint32_t sum = 0;
   for (const signed char* c = static_cast<const signed char*>(text); *c; c++) {

@@ -7,7 +7,7 @@
 
 #include <cstdint>
 
-// Returns a number below `bucketCount`.
+// Computes the bucket of a key: a number below `bucketCount`.
 using dpgHashFunction = uint32_t (*)(const void* key, uint32_t bucketCount);
 using dpgHashCompare = int (*)(const void* nodeKey, const void* key);  // returns 0 for equal keys
 
@@ -37,25 +37,27 @@ void dpgHashFreeWithKeys(dpgHash* table);  // also frees the keys with free()
 
 dpgHashNode* dpgHashAdd(dpgHash* table, const void* key, void* value);
 
-// Return the newest pair with an equal key, or null.
+// Return the value of a key (dpgHashFind) or its node (dpgHashFindEntry), or null when the table
+// doesn't have the key. Of several equal keys, the one that was added last is found.
 void* dpgHashFind(const dpgHash* table, const void* key);
 dpgHashNode* dpgHashFindEntry(const dpgHash* table, const void* key);
 
-// Removes the newest pair with an equal key; if `value` isn't null, the pair must also have that
-// value. Returns the value of the removed pair, or null when there is none. `keyOut`, unless it is
-// null, receives the pair's own key.
+// Removes the newest pair whose key is equal to `key`. If `value` isn't null, the pair must also
+// have that value. Returns the value of the removed pair, or null when there is none. `keyOut`,
+// unless it is null, receives the key with which the pair was added.
 void* dpgHashRemove(dpgHash* table, const void* key, const void* value, const void** keyOut);
 
-// These functions return one value after the other, and null at the end, which looks like a stored
-// null value. `keyOut` may be null.
+// Go through all pairs: each call returns the next value, and null at the end. A stored null value
+// looks like the end. `keyOut`, unless it is null, receives the key.
 void* dpgHashIterFirst(dpgHashIter* iter, dpgHash* table, const void** keyOut);
 void* dpgHashIterNext(dpgHashIter* iter, const void** keyOut);
 
-// Removes the current pair and returns the value of the next one.
+// Removes the pair that the iterator returned last and goes on to the next one. Returns the value
+// of that one, or null at the end. `keyOut`, unless it is null, receives its key.
 void* dpgHashIterRemove(dpgHashIter* iter, const void** keyOut);
 
-// Hash and compare functions for texts, and for numbers or pointers that are
-// stored in the key itself.
+// Hash and compare functions for dpgHashCreate: for keys that point to texts, and for keys that are
+// themselves a number or pointer.
 uint32_t dpgHashString(const void* text, uint32_t bucketCount);
 int dpgHashCompareString(const void* a, const void* b);
 uint32_t dpgHashInt(const void* key, uint32_t bucketCount);

@@ -55,9 +55,9 @@ void readUnit() {
 void dpgInit() {
   if (dpgModule) return;
   plat::ElapsedMs();  // starts the clock for time stamps
-  // Calls dpgExitHandler when the process exits. atexit() would crash under the thread sanitizer,
-  // which calls such functions even after the host has unloaded this library. A child that the host
-  // forked must not call it.
+  // Calls dpgExitHandler when the process exits, but not in a child that the host (the CAD program)
+  // has forked. atexit() isn't used, since it would crash under the thread sanitizer, which calls
+  // such functions even after the host has unloaded this library.
   static const struct AtExit {
     const pid_t process = getpid();
     ~AtExit() {

@@ -4,7 +4,7 @@
 // Starts the library at the first call. The init functions of all other libraries call it first.
 void dpgInit();
 
-// The unit that KSTEL_UNIT names, or metres.
+// The unit of length for output: the one that the environment variable KSTEL_UNIT names, or metres.
 struct dpgLengthUnit {
   const char* abbreviation;
   float metresPerUnit;

@@ -15,8 +15,8 @@ namespace {
 
 constexpr char kJobFileList[] = ".left_by_jobs";
 
-// Returns the size and checksum (FNV-1a) of a file as text. Returns "" when it can't be read or
-// isn't an ordinary file.
+// Returns a text with the size and checksum (FNV-1a) of a file. Returns "" when the file can't be
+// read or isn't an ordinary file.
 std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
   const int file = plat::Open(path.c_str(), O_RDONLY | O_NONBLOCK | flags);
   if (file < 0) return "";
@@ -34,8 +34,8 @@ std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
   return count < 0 ? "" : std::to_string(size) + " " + std::to_string(hash);
 }
 
-// True when the list may decide which files are replaced. In a folder like /tmp, any user can
-// create a list, so there it must belong to this user.
+// Returns true when the list of files left by jobs may decide which files are replaced. In a folder
+// like /tmp, any user can create such a list, so there it must belong to this user.
 bool isTrustedList(int list, const std::string& folder) {
   struct stat info, above;
   return fstat(list, &info) == 0 && S_ISREG(info.st_mode) && info.st_nlink == 1 &&
@@ -65,9 +65,9 @@ std::set<std::string> readList(const std::string& folder) {
   return lines;
 }
 
-// Adds lines to the list. Lines are never removed, and all are written in a single call,
-// since several jobs may do this at the same time. If it fails, the new files later
-// count as the user's own.
+// Adds lines to the list of files that jobs have left in `folder`. Several jobs may do this at the
+// same time, so lines are never removed, and all are written in a single call. If writing fails,
+// later jobs take the new files for the user's own and don't replace them.
 void addToList(const std::string& folder, const std::set<std::string>& lines) {
   if (lines.empty()) return;
   const int list = openList(folder, O_WRONLY | O_CREAT | O_APPEND);

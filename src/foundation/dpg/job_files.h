@@ -16,15 +16,17 @@ struct dpgJobFile {
   bool keepsFrom = false;  // copy the file instead of moving it
 };
 
-// Moves or copies files to `folder`, which ends with '/'. A file that exists there with the same
-// contents is kept. Returns false after reporting an error. Also returns false when one of the
-// names belongs to a file of the user: `inTheWay` then receives its full name, nothing was moved,
-// and the caller has to report it.
+// Moves or copies the files of a job to `folder`, which ends with '/'. A file that exists there
+// with the same contents is kept. Returns false after reporting an error. Also returns false when
+// one of the names belongs to a file of the user: `inTheWay` then receives its full name, nothing
+// was moved, and the caller has to report it.
 bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& files,
                       std::string* inTheWay);
 
-// True when the folder contains the file `name` exactly as an earlier job has left it.
+// Returns true when `folder` contains the file `name`, an earlier job has left it there, and nobody
+// has changed it since.
 bool dpgJobFilesHas(const std::string& folder, const std::string& name);
 
-// True for the name of the list itself, which is never packed or unpacked.
+// Returns true for ".left_by_jobs", the name of the list in which jobs record their files. The list
+// is never packed or unpacked.
 bool dpgJobFilesIsList(std::string_view name);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Reports the error and throws std::bad_alloc, so the job fails (guard.h).
+// Reports a failed allocation and throws std::bad_alloc, so the job fails (guard.h).
 template <class... Values>
 [[noreturn]] void fail(const char* format, Values... values) {
   dpgError(1001, 1, format, values...);

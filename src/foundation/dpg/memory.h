@@ -1,7 +1,8 @@
 // Heap memory that is never null: a request that fails is reported and throws std::bad_alloc, so
 // the job fails (guard.h).
 //
-// Blocks are allocated with malloc and released with free(). For small records use pool.h.
+// Blocks are allocated with malloc and released with free(). For many small objects of fixed size
+// use pool.h.
 #pragma once
 
 #include <cstddef>
@@ -22,6 +23,7 @@ struct dpgFree {
   void operator()(void* block) const { free(block); }
 };
 
-// Frees a block at the end of a scope: dpgOwned<char> name(dpgFileNameBuild(...)).
+// Owns a block of memory and frees it at the end of a scope: dpgOwned<char>
+// name(dpgFileNameBuild(...)).
 template <class T>
 using dpgOwned = std::unique_ptr<T, dpgFree>;

@@ -81,8 +81,8 @@ std::string numberedLogName(const std::string& base, int number) {
   return base + "_" + std::to_string(number) + ".log";
 }
 
-// Opens the log with the first unused number. A binary search finds it quickly, even among
-// thousands of old logs.
+// Opens a new log file, named with the first number that no log has yet. A binary search finds the
+// number quickly, even among thousands of old logs.
 FILE* openNumberedLog(std::string* path) {
   const std::string base = *path;
   const auto isTaken = [&base](int number) {
@@ -102,9 +102,9 @@ FILE* openNumberedLog(std::string* path) {
   }
 }
 
-// Replaces a password, which callers may print as part of a file name, by "***". A password can
-// contain any character, so the rest of the text is removed, too. A "***" that a caller has written
-// is left as it is.
+// Replaces the password in a message by "***", since callers may print file names that contain one.
+// A password can contain any character, so the rest of the text is removed, too. A "***" that a
+// caller has already put there is left as it is.
 void maskPassword(std::string* text) {
   constexpr char kTag[] = ":passwd:", kMask[] = "***";
   const char* found = text->c_str();
@@ -123,8 +123,8 @@ int readKey() {
   return read(STDIN_FILENO, &key, 1) == 1 ? key : -1;
 }
 
-// Discards what was typed before the question. Input from a file or pipe is kept, since it
-// may be a list of jobs.
+// Discards keys that the user has pressed before the question was shown. Input from a file or pipe
+// is kept, since it may be a list of jobs.
 void flushInput() {
   if (isatty(STDIN_FILENO)) tcflush(STDIN_FILENO, TCIFLUSH);
 }
@@ -279,7 +279,8 @@ int dpgLogFileReset() {
     dpgWarning(1, "Failed to reset log file \n");
     return -1;
   }
-  // If the current log has no number, its whole name is kept and a number is added.
+  // The next log is NAME_2 after NAME_1. A log without a number keeps its whole name, to which a
+  // number is added.
   const size_t nameBegin = logFileName.rfind('/') + 1;
   const size_t cut = logFileName.rfind('_');
   const bool numbered = cut != std::string::npos && cut >= nameBegin;

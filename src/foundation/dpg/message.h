@@ -16,7 +16,8 @@ enum dpgConsole : int32_t {
 
 enum dpgStampMode : int32_t { DPG_STAMP_NONE = 0, DPG_STAMP_ELAPSED = 1, DPG_STAMP_DATE = 2 };
 
-// Settings that the driver's options change directly, except `console`: use dpgMessageSetConsole.
+// Settings for messages. The driver's options change them directly, except `console`: use
+// dpgMessageSetConsole for that.
 struct dpgMessageSettings {
   int32_t console = DPG_CONSOLE_ERROR;
   int32_t errorLevel = 1;    // errors with a greater severity aren't shown
@@ -28,7 +29,8 @@ struct dpgMessageSettings {
 };
 extern dpgMessageSettings dpgMessage;
 
-// Switches of the worker's "-vp" option.
+// The option "-vp" of the conversion program sets these flags, for example to print statistics of
+// the levels of detail.
 enum dpgProcessVerbosityFlag : uint32_t {
   DPG_VERBOSITY_LOD_STATISTICS = 0x2,
   DPG_VERBOSITY_FLIP_MODE_12 = 0x8,
@@ -40,15 +42,17 @@ void dpgPrintStamped(const char* format, ...) __attribute__((format(printf, 1, 2
 void dpgPrintString(const char* text);
 // Continues the current line on the console. The text isn't written to the log.
 void dpgPrintConsole(const char* format, ...) __attribute__((format(printf, 1, 2)));
-// Shows a text on the console, without "\n", which the next message or status replaces.
+// Shows a text such as "50%" on the console, without a line feed. The next message or status
+// replaces it.
 void dpgPrintStatus(const char* format, ...) __attribute__((format(printf, 1, 2)));
 int dpgWrite(int descriptor, const char* text, int length);  // returns -1 when there is no text
 
 enum dpgPromptFlag : uint32_t { DPG_PROMPT_ALWAYS = 0x1, DPG_PROMPT_EXACT_CASE = 0x2 };
 
-// Asks until the user types one of `keys`, and returns that key as it is spelt in `keys`. Null
-// `keys` accepts any key. Returns -1 at the end of the input or when there is no console; with
-// DPG_PROMPT_ALWAYS, standard error is used instead of a missing console.
+// Shows `prompt` and waits until the user types one of the characters in `keys`. Returns that
+// character as it is spelt in `keys`. Null `keys` accepts any key. Returns -1 at the end of the
+// input or when there is no console; with DPG_PROMPT_ALWAYS, standard error is used instead of a
+// missing console.
 int dpgPromptKey(const char* prompt, const char* keys, uint32_t flags);
 
 int dpgMessageSetConsole(int32_t console);  // returns 0
@@ -62,8 +66,9 @@ enum dpgLogFlag : uint32_t {
   DPG_LOG_NUMBERED = 0x2,  // writes to NAME_1.log, or to the next unused number
 };
 
-// Closes the current log and opens a new one, unless `name` is null. Returns 0, or -1 when the file
-// can't be opened.
+// Closes the current log file and opens a new one. With a null `name`, only closes the current one.
+// `flags` are DPG_LOG_...: whether an existing file is continued, and whether the name gets a
+// number. Returns 0, or -1 when the file can't be opened.
 int dpgLogFileOpen(const char* name, uint32_t flags);
 int dpgLogFileReset();            // continues in the next numbered file; returns 0 or -1
 const char* dpgLogFileNameGet();  // null when no log is open

@@ -11,5 +11,6 @@ std::string dpgMessageFormat(const char* format, va_list arguments);
 // has switched that on.
 void dpgMessageWrite(bool stamped, const std::string& text);
 
-// Calls the driver's exit hook and closes the log. dpgInit makes this run when the process exits.
+// Calls the driver's exit hook, removes the private temporary folder and closes the log. dpgInit
+// makes this run when the process exits.
 void dpgExitHandler();

@@ -17,7 +17,8 @@ class dpgMessageRecord {
   std::vector<std::function<void()>> messages_;
 };
 
-// Collects the messages of this thread; null: they are shown immediately.
+// While this isn't null, the messages of this thread are collected in the object to which it
+// points. Otherwise they are shown immediately.
 extern constinit thread_local dpgMessageRecord* dpgKeptMessages;
 
 class dpgMessageKeeper {

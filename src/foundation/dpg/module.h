@@ -1,4 +1,5 @@
-// Inside the library: its module for monitor messages, and a function for the end of the process.
+// Inside the library: the number under which it prints debug messages, and a function for the end
+// of the process.
 #pragma once
 
 #include <cstdint>
@@ -14,5 +15,5 @@ enum dpgMonitorBit : uint32_t {
   DPG_MONITOR_CHARACTER_SETS = 0x40,
 };
 
-// Removes the temporary folder if this process has created a private one.
+// Removes the private folder for temporary files, if this process has created one.
 void dpgTempDirectoryRelease();

@@ -10,7 +10,8 @@
 
 namespace {
 
-// Deques, since pointers to their elements stay valid when they grow.
+// The names of all modules that print debug messages, and the modules themselves. These are deques,
+// since pointers to their elements stay valid when they grow.
 std::deque<std::string> names;
 std::deque<dpgMonitorModule> modules = {
     {nullptr, nullptr, nullptr, 0},

@@ -30,7 +30,9 @@ struct dpgMonitorModule {
   uint32_t flags;
 };
 
-// Returns the index of the module with exactly this name. A new name is added.
+// A module is a part of the program whose debug messages can be switched on separately. Returns the
+// index that dpgMonitor needs for the module with exactly this name. A module that doesn't exist
+// yet is created.
 int32_t dpgMonitorModuleRegister(const char* name);
 void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version);
 
@@ -41,6 +43,8 @@ inline bool dpgMonitorIsOn(int32_t index, uint32_t bits) {
   return (dpgMonitorModuleGet(index)->flags & bits) != 0;
 }
 
-// If one of `bits` is set, prints "PROGRAM MONITOR:MODULE: " and the message.
+// Prints a debug message after "PROGRAM MONITOR:MODULE: ". `index` is the number of the module.
+// Each kind of message has a bit, and a user can switch kinds on for each module. Prints nothing
+// unless at least one of `bits` is switched on.
 void dpgMonitor(int32_t index, uint32_t bits, const char* format, ...)
     __attribute__((format(printf, 3, 4)));

@@ -61,7 +61,8 @@ void endParse() {
 
 dpgArgFrame* newFrame() { return static_cast<dpgArgFrame*>(dpgCalloc(1, sizeof(dpgArgFrame))); }
 
-// Returns a frame with a copy of `arguments`, since a frame frees its array.
+// Returns a new source of arguments (a frame). It gets a copy of the array `arguments`, because a
+// frame frees its array at the end, and this one still belongs to the caller.
 dpgArgFrame* commandLineFrame(int count, char** arguments) {
   dpgArgFrame* frame = newFrame();
   frame->arguments = static_cast<char**>(dpgCalloc(static_cast<size_t>(count) + 1, sizeof(char*)));
@@ -89,7 +90,8 @@ const char* nextArgument() {
   return frame->index + 1 < frame->count ? frame->arguments[++frame->index] : nullptr;
 }
 
-// Continues with the arguments of a response file. Returns false after reporting an error.
+// Continues with the arguments in a response file, a text file that holds further arguments for the
+// command line. Returns false after reporting an error.
 bool enterResponseFile(const char* path) {
   int depth = 0;
   for (const dpgArgFrame* frame = parser.frame; frame; frame = frame->previous) depth++;
@@ -102,8 +104,9 @@ bool enterResponseFile(const char* path) {
   return frame;
 }
 
-// For an assertion: true when each option has a code, and no option begins with the name of an
-// earlier one, which would hide it.
+// For an assertion: returns true when each option in the table has a `code` other than 0, by which
+// the program recognises it, and no option begins with the name of an earlier one, which would hide
+// it.
 [[maybe_unused]] bool isSound(const dpgOption* table) {
   for (const dpgOption* option = table; option->type != DPG_OPTION_END; option++) {
     if (option->code == 0) return false;
@@ -115,8 +118,9 @@ bool enterResponseFile(const char* path) {
   return true;
 }
 
-// Stores the values of an option. `joined` is the text after its name. Returns false after
-// reporting an error when a value is missing.
+// Stores the values of an option in *first and *second. `joined` is the text that follows the
+// option's name in the same argument. Returns false after reporting an error when a value is
+// missing.
 bool takeValues(const dpgOption& option, const char* joined, const char** first,
                 const char** second) {
   if (!*joined) joined = nullptr;
@@ -181,8 +185,9 @@ std::string masked(const char* text) {
   return shown;
 }
 
-// Finds the option with which `text` begins. Returns its code, 0 when `text` can be
-// skipped, or -1 on an error.
+// Finds the option with whose name `text` begins, and stores its values in *first and *second.
+// Returns the option's `code`, by which the program recognises it, or -1 after reporting an error.
+// An unknown option is an error too, but returns 0 if it comes from the environment variable.
 int matchOption(const char* text, const dpgOption* table, const char** first, const char** second) {
   parser.combinedFlags = nullptr;
   for (const dpgOption* option = table; option->type != DPG_OPTION_END; option++) {
@@ -209,8 +214,8 @@ void appendName(const std::string& name, char*** files, int* fileCount) {
 
 bool isBlank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
 
-// Reads an escape whose backslash has already been read, and moves `text` past it. Returns the
-// character, or -1 when the escape is incomplete.
+// Reads an escape such as "\n", whose backslash has already been read, and moves *text past it.
+// Returns the character for which the escape stands, or -1 when it is incomplete.
 int readEscape(const char** text) {
   const char c = *(*text)++;
   switch (c) {
@@ -279,8 +284,8 @@ int dpgOptionNext(int argumentCount, char** arguments, const char* environmentNa
 
 void dpgArgsAddFile(char* pattern, char*** files, int* fileCount) {
   dpgFileNameToSlashes(pattern);
-  // A name without '*' and '?' isn't searched for, since that would also find names
-  // that differ in case.
+  // Only search the folder if the pattern has '*' or '?'. For a complete name, a search would also
+  // find names that differ in case.
   if (strpbrk(pattern, "*?")) {
     const std::string whole = pattern;
     const std::string directory = whole.substr(0, whole.rfind('/') + 1);

@@ -57,7 +57,7 @@ void dpgPipeline::add(size_t size, Step work, Step done) {
   }
   while (!items_.empty() && (size_ + size > limit_ || isFirstReady())) takeFirst();
   if (threads_.empty()) {
-    // The new threads block all signals, which the program expects in its own thread.
+    // The new threads block all signals, since the program expects signals in its own thread.
     sigset_t all, before;
     sigfillset(&all);
     pthread_sigmask(SIG_SETMASK, &all, &before);
@@ -82,7 +82,7 @@ bool dpgPipeline::isFirstReady() {
   return items_.front()->isReady;
 }
 
-// Waits for the first item, and reports progress meanwhile.
+// Waits until the first work item in the queue is finished, and reports progress meanwhile.
 void dpgPipeline::waitForFirst() {
   constexpr std::chrono::milliseconds kTick(100);
   std::unique_lock held(lock_);

@@ -30,14 +30,16 @@ class dpgPipeline {
  public:
   using Step = std::function<void()>;
 
-  // `limit` is the maximum sum of the sizes of unfinished items, but one item is always accepted.
-  // With 0 threads, or on a single core, add() does everything itself.
+  // `threads` is the number of additional threads. `limit` is the maximum sum of the sizes of
+  // unfinished work items, but one item is always accepted. With 0 threads, or on a single core,
+  // add() does all work itself.
   dpgPipeline(size_t threads, size_t limit);
   ~dpgPipeline();  // items that aren't finished are dropped
   dpgPipeline(const dpgPipeline&) = delete;
 
-  // If `work` throws, the exception is rethrown by the call of add() or finish() that
-  // would have run `done`.
+  // Adds a work item: another thread calls `work`, later this thread calls `done`. If `work`
+  // throws, the exception is rethrown by the call of add() or finish() that would have called
+  // `done`.
   void add(size_t size, Step work, Step done);
   void finish();  // waits until all items are finished
 

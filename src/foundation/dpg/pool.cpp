@@ -37,13 +37,14 @@ struct SizeClass {
   int32_t live;  // blocks allocated minus blocks freed by this thread
 };
 
-// The size classes of the current thread. Those of the main thread are static, so it needs no
-// dpgPoolThread.
+// The free blocks of the current thread, by size class. The main thread uses these static lists.
+// Every other thread gets lists of its own when it creates a dpgPoolThread.
 SizeClass mainClasses[kPoolClasses];
 constinit thread_local SizeClass* classes = mainClasses;
 
-// A free list of this length is set aside. If one was set aside before, that one is given to all
-// threads: otherwise blocks that one thread allocates and another frees would never be used again.
+// A list of this many free blocks is set aside, and a new one begun. The list that was set aside
+// before is then given to all threads: otherwise blocks that one thread allocates and another frees
+// would never be used again.
 constexpr uint32_t kLongList = 4096;
 
 std::atomic<bool> bulk = false;
@@ -54,7 +55,8 @@ std::vector<List> passedOn[kPoolClasses];
 int32_t endedLive[kPoolClasses];  // sum of SizeClass::live of threads that have ended
 std::atomic<int> threads = 0;     // without the main thread
 
-// The header in front of each block that is too large for the size classes.
+// Small blocks are cut from large chunks, but larger ones are allocated one by one. This is the
+// header in front of each of these larger blocks.
 struct alignas(16) LargeBlock {
   LargeBlock* previous;
   LargeBlock* next;
@@ -63,8 +65,9 @@ struct alignas(16) LargeBlock {
 LargeBlock* largeBlocks = nullptr;
 uint32_t largeLive = 0;
 
-// Returns by how many blocks a class grows: few while it has few blocks in use, so
-// little memory is wasted.
+// Memory for small blocks is allocated in chunks of many blocks of the same size. Returns how many
+// blocks the next chunk has when `live` blocks of this size are in use. While these are few, the
+// chunk is small, so little memory is wasted.
 uint32_t chunkBlocks(int32_t live) {
   if (live < 256) return 64;
   if (live <= 512) return 128;
@@ -90,7 +93,9 @@ void addChunk(SizeClass* pool, size_t size) {
   ASAN_POISON_MEMORY_REGION(first, count * size);
 }
 
-// Puts blocks into the empty free list.
+// Fills the list of free blocks of one size, which must be empty. Takes blocks that this thread has
+// set aside because its list got too long, or blocks that other threads have freed, or else new
+// ones.
 void refill(SizeClass* pool, uint32_t words) {
   if (pool->full.first) {
     pool->free = pool->full;
@@ -166,7 +171,7 @@ void dpgPoolFree(void* block, uint32_t words) {
   if (words >= kPoolClasses) return largeFree(block);
 
   SizeClass* pool = &classes[words];
-  // If this fails, the block has another size or was already freed.
+  // If this assertion fails, the block was allocated with another size or was already freed.
   assert(threads > 0 || pool->live + endedLive[words] > 0);
   Link* link = static_cast<Link*>(block);
   link->next = pool->free.first;

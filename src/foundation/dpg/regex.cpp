@@ -12,9 +12,10 @@
 
 namespace {
 
-// Tries all matches from one start position. What can follow depends only on the step and the
-// position (and on the captures, if the expression refers to them), so each such state is tried
-// once. States that have failed for one start position aren't tried again for the next.
+// Tries all matches of an expression that begin at one position. The rest of a match depends only
+// on the step of the compiled expression and the position in the text. So each such pair is tried
+// once, and a pair that has failed isn't tried again for the next start position. This isn't
+// possible if the expression refers to the text of an earlier group, as with \1.
 class Search {
  public:
   Search(const meRegex& expression, std::string_view text, uint32_t flags)
@@ -47,8 +48,10 @@ class Search {
   std::vector<int32_t> captures;  // groups of the last match
 
  private:
-  // A state to continue from later. With a negative step, the entry restores slot ~step to
-  // `position` instead.
+  // A step of the compiled expression (a simple operation, such as matching a byte) and a position
+  // in the text, from which the search continues when the current path fails. An entry with a
+  // negative step only restores an earlier value: slots_[~step], where a group begins or ends,
+  // becomes `position` again.
   struct Entry {
     int32_t step;
     int32_t position;
@@ -56,7 +59,9 @@ class Search {
 
   int32_t length() const { return static_cast<int32_t>(text_.size()); }
 
-  // Follows one path. Returns the end of the match, or -1 when the path fails.
+  // Carries out the steps of the compiled expression from number `index` on, beginning at
+  // `position` in the text. Returns the end of the match, or -1 when the text doesn't match on this
+  // path.
   int32_t follow(int32_t index, int32_t position) {
     while (visit(index, position)) {
       const meRegexStep& step = expression_.steps[static_cast<size_t>(index++)];
@@ -113,7 +118,8 @@ class Search {
                                      : visited_[stateNumber(step, position)];
   }
 
-  // Returns false when this state was tried before.
+  // Remembers that the search has tried this step of the compiled expression at this position in
+  // the text. Returns false when it was tried there before.
   bool visit(int32_t step, int32_t position) {
     if (expression_.hasReferences) {
       return visitedStates_.insert(stateWithCaptures(step, position)).second;
@@ -160,8 +166,8 @@ class Search {
     }
   }
 
-  // Returns how many bytes a back-reference matches at `position`, or -1 when the text
-  // differs from the group's.
+  // Returns how many bytes a back-reference such as \1 matches at `position`, or -1 when the text
+  // there differs from what the group has matched.
   int32_t referenceLength(int32_t group, int32_t position) const {
     const int32_t start = slots_[static_cast<size_t>(2 * group)];
     const int32_t end = slots_[static_cast<size_t>(2 * group) + 1];
@@ -190,7 +196,7 @@ void storeGroups(meRegex* expression, int32_t start, int32_t end,
   }
 }
 
-// Converts a list of wildcard patterns to a regular expression.
+// Converts a list of wildcard patterns such as "*.prt, part?.asm" to a regular expression.
 std::string expressionFromList(const std::string& text, const char* separators) {
   std::string expression;
   for (size_t begin = 0; begin < text.size();) {

@@ -33,8 +33,9 @@ struct meRegex {
   std::string pattern;
   uint32_t flags = 0;
   int32_t groupCount = 0;
-  // The groups of the last match. Entry 0 is the whole match. Entry k is the last text that group k
-  // matched, relative to the start of the match, or -1 when the group wasn't used.
+  // The positions of the last match and its groups. Entry 0 is the whole match. Entry k is the last
+  // text that group k matched, counted from the start of the whole match, or -1 when the group
+  // wasn't used.
   std::vector<meRegexGroup> groups;
 
   std::vector<meRegexStep> steps;
@@ -55,8 +56,8 @@ enum meRegexError : int {
   ME_REGEX_TOO_LARGE = 12,
 };
 
-// Compiles a pattern. Returns a meRegexError. Does nothing when `expression` already holds the same
-// pattern. `flags` may be ME_REGEX_IGNORE_CASE.
+// Compiles a pattern into `expression`. Returns ME_REGEX_OK or another meRegexError. Does nothing
+// when `expression` already holds the same pattern. `flags` may be ME_REGEX_IGNORE_CASE.
 int meRegexComp(meRegex* expression, const char* pattern, uint32_t flags);
 
 enum meRegexSearch : uint32_t {
@@ -66,13 +67,16 @@ enum meRegexSearch : uint32_t {
   ME_REGEX_WHOLE = 0x8,         // the match must be the whole text
 };
 
-// Searches for a match that begins between startMin and startMax, both included. Returns 1 or 0.
+// Searches the first `length` bytes of `text` for a match that begins at one of the positions
+// startMin to startMax, counted from 0. `search` is 0 or has flags ME_REGEX_... Returns 1 when
+// there is one, else 0.
 int meRegexExec(meRegex* expression, const char* text, int length, int startMin, int startMax,
                 uint32_t search);
 void meRegexFree(meRegex* expression);  // the record can be used again with meRegexComp
 
-// Compiles a list of wildcard patterns such as "*.prt, part?.asm", which `separators` divide.
-// Returns null for a null text, or after reporting an error.
+// Compiles a list of wildcard patterns such as "*.prt, part?.asm", which `separators` divide. The
+// caller releases the result with dpgRegexFree. Returns null for a null text, or after reporting an
+// error.
 meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase);
 
 int dpgRegexMatch(meRegex* expression, const char* text);  // 1 if all of `text` matches, else 0

@@ -13,7 +13,8 @@ namespace {
 using ByteSet = std::bitset<256>;
 
 constexpr int kMaxDepth = 19;  // maximum depth of groups, since parsing them is recursive
-// A search needs one bit for each step and byte of text: 12 MB for a text of 1,000 bytes.
+// The maximum number of steps, the simple operations into which an expression is compiled. A search
+// needs one bit for each step and byte of text: 12 MB for 100,000 steps and a text of 1,000 bytes.
 constexpr size_t kMaxSteps = 100000;
 constexpr int kUnbounded = -1;
 
@@ -44,8 +45,9 @@ ByteSet complement(ByteSet set) {
   return set;
 }
 
-// Returns the bytes of the classes \a \d \h \l \m \s \u \w; an upper-case letter stands for all
-// other bytes. Returns an empty set for any other letter.
+// Returns the bytes that match a class such as \d (digits); `letter` is one of a, d, h, l, m, s, u
+// and w. An upper-case letter stands for all other bytes. Returns an empty set for any other
+// letter.
 ByteSet escapedClass(int letter) {
   if (isupper(letter)) {
     const ByteSet set = escapedClass(tolower(letter));
@@ -86,7 +88,7 @@ class RegexParser {
  public:
   RegexParser(const char* pattern, bool ignoreCase) : next_(pattern), ignoreCase_(ignoreCase) {}
 
-  // Parses alternatives up to the end of the pattern or of the current group.
+  // Parses alternatives such as a\|b, up to the end of the pattern or of the current group \(...\).
   std::vector<Sequence> parseAlternatives() {
     std::vector<Sequence> alternatives(1);
     while (error == ME_REGEX_OK) {
@@ -115,14 +117,16 @@ class RegexParser {
  private:
   bool startsWith(const char* text) const { return strncmp(next_, text, strlen(text)) == 0; }
 
-  // Stores the error. Returns 0, which no expression can contain.
+  // Stores the error code of an invalid expression. Returns 0, a byte that no expression can
+  // contain.
   int fail(int code) {
     error = code;
     return 0;
   }
 
-  // Parses ? * + or \{m,n\} after something that can be repeated. Returns false when the characters
-  // have no special meaning here.
+  // Parses a repetition (? * + or \{m,n\}) and applies it to what comes before it, such as a
+  // character or a group: the last entry of `sequence`. Returns false when the characters there
+  // aren't a repetition.
   bool parseRepetition(Sequence* sequence) {
     if (sequence->empty() || sequence->back().kind == Kind::ASSERTION) return false;
     Node& node = sequence->back();
@@ -227,7 +231,7 @@ class RegexParser {
     if (error == ME_REGEX_OK) next_ += 2;
   }
 
-  // Returns the byte for which an escape sequence stands.
+  // Parses an escape sequence and returns the byte for which it stands.
   int parseEscapedByte() {
     const char c = next_[1];
     if (c == '\0') return fail(ME_REGEX_ENDS_IN_ESCAPE);
@@ -274,7 +278,8 @@ class RegexParser {
     }
   }
 
-  // Parses a bracket expression whose '[' has already been read, including its ']'.
+  // Parses a bracket expression such as [a-z], whose '[' has already been read. Returns the bytes
+  // that it matches.
   ByteSet parseBracket() {
     ByteSet set;
     const bool negated = *next_ == '^';
@@ -355,8 +360,9 @@ class Emitter {
   int32_t here() const { return static_cast<int32_t>(steps_.size()); }
   meRegexStep& at(int32_t step) { return steps_[static_cast<size_t>(step)]; }
 
-  // Emits the required repetitions one after the other, then the optional ones, or a loop if there
-  // is no maximum.
+  // An expression is compiled into steps, the simple operations that the search carries out. Emits
+  // the steps for a part that is repeated, such as a* or a\{2,5\}: first the required repetitions
+  // one after the other, then the optional ones, or a loop if there is no maximum.
   void emitRepeated(const Node& node) {
     for (int i = 0; i < node.min && !isTooLarge(); i++) emitOnce(node);
     if (node.max == kUnbounded) {

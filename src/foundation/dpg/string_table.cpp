@@ -15,8 +15,9 @@ struct Table {
   dpgHash* hash = nullptr;
   uint32_t count = 0;
 
-  // Adds a pair. The table grows when buckets have two nodes on average. The new size is about
-  // three times the old one and odd again, which also distributes addresses well.
+  // Adds a pair of key and value. When there are two pairs for each bucket, the table first grows
+  // to about three times its size; the new number of buckets is odd, which distributes addresses
+  // well.
   const dpgHashNode* add(const void* key, void* value) {
     if (count++ == 2 * hash->bucketCount) {
       dpgHash* larger = dpgHashCreate(3 * hash->bucketCount + 2, hash->hash, hash->compare);
@@ -34,7 +35,8 @@ struct Table {
   }
 };
 
-// Initial sizes, prime numbers. An assembly has tens of thousands of names, but few attributes.
+// The initial sizes of the tables are prime numbers. An assembly has tens of thousands of names,
+// but few different attributes.
 constexpr uint32_t kStringBuckets = 49157;
 constexpr uint32_t kKeyBuckets = 1543;
 

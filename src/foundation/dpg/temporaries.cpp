@@ -39,27 +39,31 @@ bool hold(int mark, struct stat* info) {
   return flock(mark, LOCK_EX | LOCK_NB) == 0 && fstat(mark, info) == 0 && info->st_nlink == 1;
 }
 
-// True when a mark may cause a removal. In a folder like /tmp, any user can create marks, so there
-// the mark must belong to this user.
+// Returns true when a mark (a small file that names a temporary file) may cause a removal. In a
+// folder like /tmp, any user can create marks, so there the mark must belong to this user.
 bool isTrusted(const struct stat& mark, const std::string& folder) {
   struct stat info;
   return S_ISREG(mark.st_mode) && (mark.st_uid == geteuid() ||
                                    (stat(folder.c_str(), &info) == 0 && !(info.st_mode & S_ISVTX)));
 }
 
-// True when `user`, who owns the mark, may have created `path`. The mark of another user must not
-// remove files that aren't his. A mark of this user is always accepted.
+// A mark is a small file that names a temporary file, which is removed when its process has ended.
+// Returns true when `user`, who owns a mark, may also have created the file `path` that it names.
+// This keeps a user's mark from removing files of others. A mark of this user is always accepted.
 bool isOf(uid_t user, const std::string& path) {
   struct stat info;
   return user == geteuid() || (lstat(path.c_str(), &info) == 0 && info.st_uid == user);
 }
 
-// Returns the end of a mark, which ties the mark to its file and place. No other file has the same.
+// A mark is a small file that names a temporary file. Returns the text that must stand at the end
+// of a mark. It identifies the mark's own file, so a copied or moved mark isn't valid.
 std::string endOf(int mark, const std::string& path) {
   return '\0' + plat::FileIdentity(mark, path) + '\0';
 }
 
-// "" for a mark that its process didn't finish, and for another file that somebody has called so.
+// Reads a mark, a small file that contains the name of a temporary file. Returns that name. Returns
+// "" for an incomplete mark, whose process was killed, and for any other file that only has a name
+// like that of a mark.
 std::string readName(int mark, const std::string& path) {
   char text[2 * NAME_MAX];
   const ssize_t count = read(mark, text, sizeof text);
@@ -69,7 +73,8 @@ std::string readName(int mark, const std::string& path) {
   return isName && whole.substr(name.size()) == endOf(mark, path) ? name : "";
 }
 
-// What has the name now, without following a link. -1 when nothing has.
+// The file or folder that now has the name `path`; a link isn't followed. The descriptor is -1 when
+// there is none.
 class Thing {
  public:
   explicit Thing(const std::string& path)
@@ -79,8 +84,9 @@ class Thing {
   }
   Thing(const Thing&) = delete;
 
-  // False for what somebody has put under the name that was marked: a link, a folder of another user, or
-  // something that is older than the mark.
+  // A mark is a small file that names a temporary file or folder. Returns true when this is the
+  // file or folder for which the mark was made. Returns false for what somebody has put there
+  // instead: a link, a folder of another user, or something that is older than the mark.
   bool isMarkedBy(int mark) const {
     constexpr int64_t kMarkedLater = 60;  // seconds: some archives get their mark when complete
     constexpr unsigned kWanted = STATX_MODE | STATX_UID | STATX_BTIME;

@@ -8,26 +8,30 @@
 #include <string>
 #include <string_view>
 
-// Marks a file or folder that this process is about to create; `path` may end with '/'. Choose a
-// name that no user would give to his own files. If the mark can't be written, because the disk is
-// full or doesn't support locks, the file merely isn't removed when the process is killed.
+// Marks a file or folder that this process is about to create as temporary, so that it is removed
+// even if the process is killed; `path` may end with '/'. Choose a name that no user would give to
+// his own files. If the mark can't be written, because the disk is full or doesn't support locks,
+// the file merely isn't removed when the process is killed.
 void dpgTemporaryMark(const std::string& path);
 
-// Removes the mark of a file or folder that was removed, or that shall be kept. Does nothing for an
-// unmarked path.
+// Ends the effect of dpgTemporaryMark, by which a file or folder is removed when the process ends.
+// Call it when the file was removed, or when it shall be kept. Does nothing for an unmarked path.
 void dpgTemporaryUnmark(const std::string& path);
 
-// Returns false if another user has put something else under a name that this process has marked or
-// holds, as is possible in a folder where others may write. Returns true for all other names.
+// Returns false if another user has replaced a file or folder that this process has marked or holds
+// (see dpgTemporaryHold), as is possible in a folder where others may write. Returns true for all
+// other names.
 bool dpgTemporaryIsOwn(const std::string& path);
 
-// Returns another name for the folder `path`, which ends with '/'. Until dpgTemporaryUnmark the new name
-// leads to this folder, even if others rename it or put something else in its place. If others had
-// replaced a marked folder before the call, the new name leads nowhere.
+// Returns another name for the folder `path`, which ends with '/'. Until dpgTemporaryUnmark the new
+// name leads to this folder, even if others rename the folder or put something else in its place.
+// If others had replaced a marked folder before the call, the new name leads nowhere.
 std::string dpgTemporaryHold(const std::string& path);
 
-// True for the name of a mark. Marks are never packed or copied.
+// A mark is a small hidden file that names a temporary file. Returns true for the name of a mark,
+// such as ".temporary_1". Marks are never packed or copied.
 bool dpgTemporaryIsMark(std::string_view name);
 
-// Removes the marked files and folders in `folder` whose processes have ended.
+// Removes those files and folders in `folder` that a process has marked as temporary
+// (dpgTemporaryMark) and left behind when it ended.
 void dpgTemporariesClear(const std::string& folder);

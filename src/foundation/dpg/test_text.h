@@ -5,7 +5,8 @@
 
 #include "foundation/dpg/memory.h"
 
-// Returns a copy of `text`, which is freed; "(null)" for null.
+// Frees `text`, which a function of the library has returned, and returns a copy; "(null)" for
+// null.
 inline std::string taken(char* text) {
   const dpgOwned<char> owned(text);
   return text ? text : "(null)";

@@ -13,7 +13,8 @@ int sign(int difference) { return (difference > 0) - (difference < 0); }
 
 bool isAscii(int character) { return character > 0 && character < 0x80; }
 
-// Replaces each byte by fold(byte). Returns true when any byte has changed.
+// Replaces each byte of `text` by fold(byte), which converts to upper or lower case. Returns true
+// when any byte has changed.
 bool foldText(char* text, int (*fold)(int)) {
   bool changed = false;
   for (; text && *text; text++) {
@@ -96,7 +97,8 @@ char* dpgStringRandom(int length) {
   if (length <= 0) return nullptr;
   static constexpr char kCharacters[] =
       "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-  // The seed isn't the time, since two texts made within the same second must differ.
+  // The generator starts with a random number and not with the time. Otherwise two processes that
+  // start within the same second would get the same texts.
   static std::minstd_rand generator{std::random_device{}()};
   char* text = static_cast<char*>(dpgMalloc(static_cast<size_t>(length) + 1));
   std::generate_n(text, length, [] { return kCharacters[generator() % (sizeof kCharacters - 1)]; });

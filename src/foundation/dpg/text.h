@@ -25,7 +25,8 @@ inline const char* dpgNullIfEmpty(const std::string& text) {
 inline const char* dpgEmptyIfNull(const char* text) { return text ? text : ""; }
 inline const char* dpgShown(const char* text) { return text ? text : "<NULL>"; }
 
-// `character` must be 1 to 127; otherwise both warn and return null.
+// Like strchr and strrchr, but `character` must be 1 to 127; otherwise the functions print a
+// warning and return null.
 char* dpgStrchr(const char* text, int character);
 char* dpgStrrchr(const char* text, int character);
 
@@ -35,6 +36,6 @@ bool dpgStringHasHighBytes(const char* text);  // true when a byte is 0x80 or ab
 // suitable for secrets.
 char* dpgStringRandom(int length);
 
-// Copies `text` for a log, with "***" in place of what follows ":passwd:". The copy is
-// cut to `size` bytes.
+// Copies `text` to `buffer` for a log file, with "***" in place of the password that follows
+// ":passwd:". The copy is cut to `size` bytes.
 void dpgPasswordMask(const char* text, char* buffer, size_t size);

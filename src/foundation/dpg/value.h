@@ -4,7 +4,8 @@
 
 #include <cstdint>
 
-// These numbers are stored in shape files.
+// The type of a value. These numbers are stored in shape files (the files with the converted
+// geometry), so they must not change.
 enum dpgValueType : uint8_t {
   DPG_VALUE_STRING = 0,
   DPG_VALUE_FLOAT = 1,
@@ -44,21 +45,21 @@ struct dpgValueNode {
   dpgValue* value;   // owned by the node; may be null
 };
 
-// Returns the node of a name, or null. With `create`, a missing name gives a new node, which isn't
-// in the list yet.
+// Returns the list node with this name, or null when there is none. With `create`, a missing name
+// gives a new node, which the caller has to add to the list.
 dpgValueNode* dpgValueListFind(dpgValueNode* head, const char* name, bool create);
 
-// Sets the value of a name. The list takes ownership of `value` and frees the old one. A new name
-// is added at the front.
+// Sets the value of a name in the list, which takes ownership of `value` and frees the old one. A
+// new name is added at the front.
 void dpgValueListSet(dpgValueNode** head, const char* name, dpgValue* value);
 void dpgValueListNodeSetValue(dpgValueNode* node, dpgValue* value);
 
-// Frees the list at `head` and replaces it by a copy of `source` in reverse order.
-// Returns the new head.
+// Frees the list at *head and replaces it by a copy of `source`, whose order is reversed. Returns
+// the new head.
 dpgValueNode* dpgValueListCopy(dpgValueNode** head, const dpgValueNode* source);
 void dpgValueListFree(dpgValueNode* head);
 
-// Adds a record that has a field `next` to the front of its list.
+// Adds `node` to the front of a linked list. T can be any type with a field `next`.
 template <class T>
 void dpgListPush(T** head, T* node) {
   node->next = *head;

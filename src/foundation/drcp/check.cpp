@@ -15,11 +15,12 @@
 
 namespace {
 
-// The files that were checked in this job, and whether any settings had to be removed.
+// The recipes (files with settings) that were checked in this job. The value is true when settings
+// had to be removed.
 std::map<std::string, bool> toldFiles;
 
-// The number at the start of a text, "0" when there is none. `isWhole` is true when
-// nothing but a unit follows.
+// The number at the start of a setting's value, "0" when there is none. `isWhole` is true when
+// nothing but a unit such as "mm" follows.
 struct Number {
   std::string text = "0";
   bool isWhole = false;
@@ -57,8 +58,8 @@ bool isFactor(const char* value) {
   return number.isWhole && valueOf(number) > 0;
 }
 
-// True when `values` allows the value. `values` is a range such as "0 to 3" or a list
-// such as "mm, cm, m".
+// Returns true when `value` is one of the allowed `values`: a range such as "0 to 3" or a list such
+// as "mm, cm, m".
 bool isAmong(const char* value, const std::string& values) {
   const Number number = numberIn(value);
   int first, last;
@@ -70,7 +71,9 @@ bool isAmong(const char* value, const std::string& values) {
   return (" " + values + ",").find(" " + choice + ",") != std::string::npos;
 }
 
-// Checks a node and those below it. Returns false when a setting had to be removed.
+// Checks the settings in `node` and the nodes below it, and removes invalid ones. Returns false
+// when a setting had to be removed. `below` holds the settings over which these are merged. `place`
+// is the path of `node`, and `file` the recipe that is being checked.
 bool check(dregNode* node, dregNode* below, const std::string& place, const std::string& file) {
   bool isWhole = true;
   dregValue* next = nullptr;
@@ -96,8 +99,8 @@ bool check(dregNode* node, dregNode* below, const std::string& place, const std:
 }  // namespace
 
 void drcpSettingsCheck(dregNode* contents, dregNode* below, const std::string& file) {
-  // A job may open its recipe thousands of times, so a file without invalid
-  // settings is checked once.
+  // A job may open its recipe (settings file) thousands of times, so a file without invalid
+  // settings is only checked the first time.
   const auto told = toldFiles.find(file);
   if (told != toldFiles.end() && !told->second) return;
   const bool isWhole = check(contents, below, "", file);

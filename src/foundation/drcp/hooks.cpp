@@ -1,6 +1,7 @@
 #include "foundation/drcp/hooks.h"
 
-// Until the higher layers set them, these functions stand for an empty tree in the standard mode.
+// Libraries that use this one replace these functions by their own. Until then, the functions
+// return the values for a product without components and for DRCP_ORIENTATION_STANDARD.
 drcpHookTable drcpHooks = {
     []() -> int32_t { return DRCP_ORIENTATION_STANDARD; },
     [](const dvfAssembly*) -> dvfAssembly* { return nullptr; },

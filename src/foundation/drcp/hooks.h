@@ -1,4 +1,5 @@
-// Functions of higher layers that recipes need. These layers set them when they start.
+// Functions of higher layers that recipes, the settings of conversions, need. These layers set them
+// when they start.
 #pragma once
 
 #include <cstdint>
@@ -13,10 +14,12 @@ enum drcpOrientation : int32_t {
 };
 
 struct drcpHookTable {
-  // From the driver: selects the recipe of the current mode.
+  // Filled in by the driver: returns for which purpose the product is converted
+  // (DRCP_ORIENTATION_...). Each purpose can have settings of its own.
   int32_t (*orientationGet)();
 
-  // From the structure model: access to a node of the assembly tree.
+  // Functions that read and change a node of the assembly tree, the tree of the product's
+  // components. The library that defines the tree fills them in.
   dvfAssembly* (*assemblyNext)(const dvfAssembly* node);  // the next sibling
   dvfAssembly* (*assemblyFirstChild)(const dvfAssembly* node);
   dvfAssembly* (*assemblyInstanceOf)(const dvfAssembly* node);

@@ -10,7 +10,8 @@ struct drcpMatch {
   int32_t end;
 };
 
-// Finds the leftmost match of `pattern` that begins at `from` or later. Returns false when there is
-// none, or when the pattern is invalid; the first invalid pattern of a job gives a warning.
+// Finds the leftmost match of the regular expression `pattern` in `text` that begins at `from` or
+// later. Returns false when there is none, or when the pattern is invalid; the first invalid
+// pattern of a job gives a warning.
 bool drcpPatternFind(drcpFile* recipe, const char* pattern, const char* text, int32_t from,
                      drcpMatch* match);

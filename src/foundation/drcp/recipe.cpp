@@ -37,14 +37,15 @@ struct CloseRegistry {
 };
 using Registry = std::unique_ptr<dregNode, CloseRegistry>;
 
-// Merges the settings of a file over those in `root`, after checking them.
+// Checks the settings `contents` of the recipe (settings file) `path`, and merges them over those
+// in `root`.
 void layOver(dregNode* root, dregNode* contents, const std::string& path) {
   drcpSettingsCheck(contents, root, path);
   idregNodeMerge(root, contents);
 }
 
-// Returns the folder of the recipes, which ends with '/', or "" after reporting that
-// there is no installation.
+// Returns the folder of the recipes (settings files), which ends with '/', or "" after reporting
+// that there is no installation.
 std::string recipeDirectory(const char* programName) {
   std::string variable = programName;
   dpgStrupr(variable.data());
@@ -76,13 +77,15 @@ std::string identityOf(const dregNode* root) { return drcpFileGetString(root, "f
 
 bool isVersion(const dregNode* root) { return drcpFileGetInteger(root, "ver", 0) == kVersion; }
 
-// True when an overlay fits this program version. A version that begins with "*" fits any.
+// Returns true when an overlay, a settings file that changes the settings of another one, fits this
+// program version. A version that begins with "*" fits any.
 bool isOverlayVersion(const dregNode* root) {
   return drcpFileGetString(root, "ver", "")[0] == '*' || isVersion(root);
 }
 
-// Returns the node that has the version of an overlay. An overlay without a version has that of the
-// recipe over which it is merged.
+// Returns the node whose setting "ver" is the version of an overlay, a settings file that changes
+// the settings of another one. An overlay without that setting has the version of the recipe `root`
+// over which it is merged.
 const dregNode* versionOf(const dregNode* overlay, const dregNode* root) {
   return dregNodeGetValue(overlay, "ver", nullptr) ? overlay : root;
 }
@@ -131,7 +134,8 @@ bool mergeUser(dregNode* root, const std::string& program, const std::string& pa
   return true;
 }
 
-// Reads the nodes and switches that an overlay may have changed.
+// Finds the often used nodes and switches of a recipe (a tree of settings) again, since a settings
+// file that was merged into it may have changed them.
 void takeNodes(drcpFile* recipe) {
   recipe->adapter = drcpNodeFind(recipe->root, "adapter");
   recipe->addFilter = drcpFileGetInteger(recipe->adapter, "addFilter", 0) != 0;
@@ -140,8 +144,9 @@ void takeNodes(drcpFile* recipe) {
   recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
 }
 
-// Removes all values from a recipe beside a model, except known settings that neither name nor
-// choose a file, folder or program.
+// Removes all settings that a recipe (settings file) from a foreign source must not make: those
+// that name or choose a file, folder or program, and unknown ones. The recipe beside a model is
+// such a source. `place` is the path of `node`, and `overlay` the name of the recipe for warnings.
 void keepHarmlessSettings(dregNode* node, const std::string& place, const char* overlay) {
   dregValue* next = nullptr;
   for (dregValue* value = node->firstValue; value; value = next) {
@@ -160,7 +165,8 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
   }
 }
 
-// Returns the recipes that a user can choose, as "exact.rcp, levels.rcp".
+// Returns the names of the recipes (settings files) that a user can choose, separated by commas,
+// such as "exact.rcp, levels.rcp".
 std::string listRecipes(const std::string& directory) {
   std::string names;
   for (const plat::FoundFile& file : plat::Find(directory + "*.rcp")) {
@@ -265,8 +271,8 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
   std::string path = directory;
   if (path.empty() || path.back() != '/') path += '/';
   path += name;
-  // Look for the exact name only: the folder may be that of the output, so it would have to be
-  // listed again for each job.
+  // Look for the exact name only, which needs no listing of the folder. The folder may be that of
+  // the output, so it would have to be listed again for each job.
   if (!plat::ExistsAsSpelt(path.c_str())) return 0;
 
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening source overlay recipe [%s]\n", path.c_str());

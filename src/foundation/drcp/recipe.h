@@ -1,8 +1,9 @@
 // Recipes: the settings of one conversion.
 //
-// A recipe is the installation's file PROGRAM.ksr, over which other recipes are merged: that of the
-// mode, the user's, and one that lies beside the source model. The last one may come from anybody,
-// so its settings that name or choose a file, a folder or a program are ignored with a warning.
+// A recipe is the installation's file PROGRAM.ksr, over which other recipes are merged: that for
+// the purpose of the conversion (such as PROGRAM_mockup.rcp), the user's, and one that lies beside
+// the source model. The last one may come from anybody, so its settings that name or choose a file,
+// a folder or a program are ignored with a warning.
 //
 //   int side = drcpFileGetInteger(recipe->adapter, "outputAssembly", 0);
 //
@@ -37,56 +38,62 @@ struct drcpFile {
 
 void drcpInit();  // registers the module; later calls do nothing
 
-// Opens the recipe of a program. `userOverlay` is a file name or null; a name without a folder is
-// also looked for beside the default recipe. Returns null after reporting an error.
+// Opens the recipe of a program, its file of settings. `userOverlay` is null or the name of a file
+// with changed settings; a name without a folder is also looked for beside the default recipe.
+// Returns null after reporting an error.
 drcpFile* drcpFileOpen(const char* programName, const char* userOverlay);
 int drcpFileClose(drcpFile* recipe);  // returns 0
 drcpFile* drcpFileCopy(const drcpFile* recipe);
 
-// Merges the recipe in the folder of a source model. Returns 1, 0 when there is none, or -1 after
-// reporting an error.
+// Merges the settings file that lies in `directory`, the folder of a source model, over `recipe`.
+// Returns 1, 0 when there is no such file, or -1 after reporting an error.
 int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory);
 
-// Selects the character sets and the language that the recipe asks for.
+// Selects the character sets and the language that the recipe (the conversion's settings) asks for.
 void drcpFileSetCharSets(const drcpFile* recipe);
 
 // ---- Settings
 //
-// The default is returned when the node is null or the value is missing; numbers also use it when
-// the value is empty. Numbers have a decimal point in every locale and end at the first character
-// that doesn't belong to them. Defaults must be the same as in settings.inc.
+// drcpFileGetInteger, drcpFileGetDouble and drcpFileGetString return a setting of a node. They
+// return `defaultValue` when the node is null or the setting is missing, and for a number also when
+// its value is empty. Numbers have a decimal point in every locale and end at the first character
+// that doesn't belong to them. The default must be the same as in settings.inc.
 
 int drcpFileGetInteger(const dregNode* node, const drcpKey& key, int defaultValue);
 double drcpFileGetDouble(const dregNode* node, const drcpKey& key, double defaultValue);
 const char* drcpFileGetString(const dregNode* node, const drcpKey& key, const char* defaultValue);
 
-// Return the settings for an attribute, or 0 when the recipe has none.
+// Return the flag and the icon that the recipe (the conversion's settings) sets for an attribute of
+// a component, or 0 when it sets none.
 int drcpFileGetAttrFlag(const drcpFile* recipe, const char* attribute);
 int drcpFileGetAttrIcon(const drcpFile* recipe, const char* attribute);
 
-// Returns the length in metres of the unit that the recipe sets for the output, or
-// -1 when it sets none.
+// Returns the length in metres of the unit that the recipe (the conversion's settings) sets for the
+// output, or -1 when it sets none.
 double drcpFileGetUnitScale(const drcpFile* recipe);
 
 // ---- Names of nodes
 
 int drcpFileIsFiltered(drcpFile* recipe, const char* name);  // 1: leave the node out
 
-// Returns the name that the recipe assigns to `name`, or `name` itself. The text isn't a copy.
+// Returns the name by which the recipe (the conversion's settings) replaces the component name
+// `name`, or `name` itself when it has no replacement. The caller doesn't free the text.
 const char* drcpFileSplitName(drcpFile* recipe, const char* name);
 
-// Returns a copy of the name without the extension that one of the recipe's patterns matches. The
-// caller frees it.
+// Returns a copy of the name without its extension, if one of the patterns in the recipe (the
+// conversion's settings) matches the extension. The caller frees it.
 char* drcpFileRemoveExtension(drcpFile* recipe, const char* name);
 
 // ---- For the whole process
 
-// Begins a new job: problems in recipes, which are reported once in a job, are reported again.
+// Begins a new job. Problems in a recipe (a settings file) are reported only once in each job, so
+// from now on they are reported again.
 void drcpWarnAgain();
 
-// Sets a value in every recipe that is opened from now on. `path` contains the names of the nodes
-// and of the value, separated by '/'.
+// Sets a value in every recipe (tree of settings) that is opened from now on. `path` contains the
+// names of the nodes and of the value, separated by '/'.
 void drcpGlobalSetValue(const char* path, const char* value);
 
-// Sets a value below `node`, whose path has the same form as in drcpGlobalSetValue.
+// Sets a value in `node` or a node below it. `path` contains the names of the nodes and of the
+// value, separated by '/'.
 void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value);

@@ -13,7 +13,9 @@ extern int32_t drcpModule;
 
 void drcpFolderTreesFree(drcpFolderTrees* trees);
 
-// Returns a value of any name, also one that isn't listed in settings.inc, or `byDefault`.
+// Returns the value `name` of a node, or `byDefault` when it is missing. Unlike the public
+// functions, this one accepts names that aren't listed in settings.inc, the list of all known
+// settings.
 const char* drcpNodeText(const dregNode* node, const char* name, const char* byDefault);
 
 // Returns the node `name` below `parent`, or null. `parent` may be null.

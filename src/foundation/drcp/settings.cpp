@@ -36,7 +36,9 @@ constexpr Unit kUnits[] = {
     {"in", 0.0254}, {"ft", 0.3048}, {"yd", 0.9144},
 };
 
-// Adds a name to a list of the recipe, which is written to the file when the recipe is closed.
+// Some nodes of a recipe (a tree of settings) collect names that occur in models. Adds a name with
+// its value to such a node, `list`. New names are written to the recipe's file when the recipe is
+// closed.
 void collect(drcpFile* recipe, dregNode* list, const char* name, const char* value) {
   dregNodeSetCreateValue(list, name, value)->added = 1;
   recipe->modified = true;
@@ -54,7 +56,8 @@ int getAttributeSetting(const drcpFile* recipe, const char* list, const char* at
   return text ? integerOf(text) : 0;
 }
 
-// For assertions: true when settings.inc has the same default, or describes the default in words.
+// For assertions: settings.inc is the list of all known settings. Returns true when it gives
+// `value` as the default of the setting, or describes the default in words.
 [[maybe_unused]] bool isListedDefault(const drcpKey& key, double value) {
   for (const drcpSetting& setting : drcpSettings()) {
     if (setting.kind == DRCP_GROUP || strcmp(setting.name, key.text()) != 0) continue;

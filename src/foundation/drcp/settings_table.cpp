@@ -42,7 +42,8 @@ bool matches(const char* pattern, const char* path) {
   return !*path;
 }
 
-// Finds settings by their path, which has to be fast: each value in a recipe is looked up.
+// Finds settings by their path. Each value in a settings file is looked up here, so this has to be
+// fast.
 class Index {
  public:
   Index() {
@@ -61,7 +62,8 @@ class Index {
     }
   }
 
-  // Returns the setting with exactly this name, else the first whose pattern matches, or null.
+  // Returns the setting with exactly this path. When there is none, returns the first setting whose
+  // pattern (such as "lodDist#") matches, or null.
   const drcpSetting* find(const char* path) const {
     const auto name = names_.find(dpgLowered(path));
     if (name != names_.end()) return name->second;

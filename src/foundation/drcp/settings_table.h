@@ -12,7 +12,8 @@ enum drcpKind {
   DRCP_CHOICE,
   DRCP_ERRORS,  // numbers of errors, whatever separates them
   DRCP_TEXT,
-  // A recipe that lies beside a model may come from anybody, so it can't set these.
+  // Settings of the kinds below name a file, folder or program. A settings file that lies beside a
+  // model may come from anybody, so these settings are ignored there.
   DRCP_FILE,
   DRCP_FOLDER,
   DRCP_PROGRAM,
@@ -29,5 +30,5 @@ struct drcpSetting {
 
 std::span<const drcpSetting> drcpSettings();
 
-// Returns the setting with a path such as "adapter/srcPath/0", or null. Case doesn't matter.
+// Returns the known setting with a path such as "adapter/srcPath/0", or null. Case doesn't matter.
 const drcpSetting* drcpSettingFind(const char* path);

@@ -31,7 +31,8 @@ constexpr char kBelow[] = "/...";  // ends a search path that includes all subfo
 
 std::vector<std::string> globalPaths;
 
-// Returns the search paths of the recipe, then those of the process.
+// Returns the folders in which source files are searched: those of the recipe (the conversion's
+// settings), then those that drcpGlobalAddSourceSearchPath has added.
 std::vector<std::string> searchPaths(const drcpFile* recipe) {
   std::vector<std::string> paths;
   dregNode* list = drcpNodeFind(recipe->adapter, "srcPath");
@@ -50,7 +51,8 @@ struct Search {
   std::string name;
 };
 
-// Returns the newest file whose name begins with `path` and continues with a match of the pattern.
+// Returns the newest file whose name begins with `path` and continues with a match of
+// search->pattern, a regular expression for extensions. Returns "" when there is none.
 std::string findByPattern(Search* search, const std::string& path) {
   size_t base = path.rfind('/') + 1;
   int32_t length = path.size() - base;
@@ -77,13 +79,16 @@ std::string findByPattern(Search* search, const std::string& path) {
   return newest;
 }
 
-// Returns `name`, or the name of its newest version; "" when there is no such file.
+// Returns `name` if the file exists, else the name of its newest version such as "part.prt.12",
+// else "".
 std::string existingFile(const std::string& name) {
   const std::string found = plat::ExistingVersion(name);
   return found.empty() ? "" : name + found.substr(plat::LinuxPath(name).size());
 }
 
-// Returns the file that a possible name stands for, or "".
+// Looks for a source file with the name `candidate`. If the search has a pattern for extensions,
+// the file's name must begin with `candidate` and continue with a match of the pattern. Returns the
+// name of the file, or "" when there is none.
 std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate) {
   dpgMonitor(drcpModule, DRCP_MONITOR_SOURCE, "drcpFileFindSrcFileTest [%s] %x - [%s]\n",
              candidate.c_str(), search->pattern != nullptr, search->pattern ? search->pattern : "");
@@ -103,7 +108,9 @@ std::string drcpFileFindSrcFileTest(Search* search, const std::string& candidate
   return found;
 }
 
-// Lists `folder` and all its subfolders. Each is visited only once, since links may form a circle.
+// Adds `folder` and its subfolders to `folders`. `depth` is one more than the number of levels: 2
+// adds only `folder` itself, 3 also the folders directly in it. Each is visited only once, since
+// links may form a circle.
 void listFolders(const std::string& folder, int depth, std::set<std::pair<dev_t, ino_t>>* visited,
                  std::vector<std::string>* folders) {
   struct stat information;
@@ -133,8 +140,8 @@ std::string testBelow(Search* search, const std::string& folder) {
 
 std::string testAll(Search* search, const char* reference) {
   const char* slash = reference ? strrchr(reference, '/') : nullptr;
-  // A file that a model refers to without a folder lies beside the model. A file of that name in
-  // the current folder would be a different one.
+  // A name without a folder in a model means a file beside that model. So the current folder isn't
+  // searched for it: a file of the same name there would be a different one.
   std::string found;
   if (!slash || search->name.find('/') != std::string::npos) {
     found = drcpFileFindSrcFileTest(search, search->name);

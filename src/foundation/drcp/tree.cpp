@@ -37,8 +37,10 @@ std::vector<int32_t> toIds(const char* path) {
   return ids;
 }
 
-// Returns the sort group of a node: 0 when it has children of its own, or those of a definition
-// that no other node uses; 1 for any other instance; 2 for the rest.
+// Returns the position of an assembly node in the sorting order of drcpTreeOrderByIdPath. A node
+// can have children of its own or be an instance of a definition, whose children it then shows. 0:
+// it has children of its own, or those of a definition that no other node uses. 1: any other
+// instance. 2: all other nodes.
 int group(const dvfAssembly* node) {
   if (drcpHooks.assemblyFirstChild(node)) return 0;
   const dvfAssembly* definition = drcpHooks.assemblyInstanceOf(node);

@@ -10,10 +10,9 @@
 struct dvfAssembly;
 struct dvfStateItem;
 
-// Returns the node to which a path of ids leads, or null. The path begins with one of
-// `siblings`, which are at the level `firstLevel`, and ends at the level `count`; ids[0]
-// belongs to `firstLevel`. Of several siblings with the same id, only the first one that has
-// children is searched.
+// Returns the node to which a path of ids leads, or null. `siblings` are the nodes at the level
+// `firstLevel`; ids[0] is the id of one of them, ids[1] that of one of its children, and so on down
+// to the level `count`.
 dvfAssembly* drcpTreeFindIdPath(dvfAssembly* siblings, int32_t count, const int32_t* ids,
                                 int32_t firstLevel);
 
@@ -25,9 +24,10 @@ struct drcpIdPath {
   int32_t ids[kIdPathLevels];
 };
 
-// Adds the path of each substitute below the top level to the front of `list`. `ids` holds the
-// current path, one id for each depth, and has room for kIdPathLevels + 1 ids; deeper nodes are
-// left out. Returns 1. The caller frees the records with free().
+// Finds all substitutes (components that only stand in for others) below the top level, and adds
+// their paths to the front of `list`. `ids` is working memory for kIdPathLevels + 1 ids, one for
+// each level from `depth` on; deeper nodes are left out. Always returns 1. The caller frees each
+// entry of the list with free().
 int drcpTreeCollectIdPaths(dvfAssembly* siblings, int32_t* ids, int32_t depth, drcpIdPath** list);
 
 struct drcpIdPathText {
@@ -35,12 +35,13 @@ struct drcpIdPathText {
   const char* path;  // "5:7:12"
 };
 
-// Sorts the records: first those whose path leads to a node with children, then those of instances,
-// then the rest. Records whose path leads nowhere are taken out of the list. All records still
-// belong to the caller.
+// Sorts a list of paths to nodes of the assembly tree: first those to a node with children of its
+// own, then those to a node that shows the children of another one, then the rest. Paths that lead
+// nowhere are taken out of the list. All entries still belong to the caller.
 drcpIdPathText* drcpTreeOrderByIdPath(drcpIdPathText* records, dvfAssembly* root);
 
 // Returns the first component with this name below `siblings`, at any depth, or null. Case doesn't
-// matter. Unless `isSearch` is set, the component gets the state document `item`.
+// matter. Unless `isSearch` is set, also adds `item` to the component: saved presentations of the
+// model, such as sections.
 dvfAssembly* drcpTreeVisitNamedItems(dvfAssembly* siblings, const char* name, bool isSearch,
                                      dvfStateItem* item);

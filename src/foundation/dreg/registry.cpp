@@ -19,8 +19,8 @@ constexpr uint32_t kIndexFrom = 8;  // a node with fewer values is searched with
 
 void reportInvalid(int code) { dpgError(code, 1, "The registry is invalid.\n"); }
 
-// FNV-1a, the hash of G. Fowler, L. C. Noll and K.-P. Vo (1991). Names that differ only in case
-// have the same hash.
+// Returns the hash of a name. Names that differ only in case have the same one. This is FNV-1a, the
+// hash of G. Fowler, L. C. Noll and K.-P. Vo (1991).
 uint32_t hashName(const char* name) {
   uint32_t hash = 2166136261;
   for (; *name; name++) {
@@ -77,7 +77,7 @@ void unlink(dregNode* node) {
   node->next = node->parent = nullptr;
 }
 
-// For an assertion: true when `node` is `other` or one of its ancestors.
+// For an assertion: returns true when `node` is `other` itself or one of its ancestors.
 [[maybe_unused]] bool holds(const dregNode* node, const dregNode* other) {
   while (other && other != node) other = other->parent;
   return other;
@@ -136,7 +136,7 @@ dregNode* idregNodeClone(const dregNode* node, dregNode* root) {
     copied->added = value->added;
     dregNodeAppendValue(copy, copied);
   }
-  // The children are already sorted, so they are simply appended.
+  // The children of the copied node are already sorted, so their copies are simply appended.
   dregNode** link = &copy->firstChild;
   for (const dregNode* child = node->firstChild; child; child = child->next) {
     *link = idregNodeClone(child, copy->root);

@@ -1,4 +1,5 @@
-// Reading registry files, which may include others, and writing them.
+// Reading and writing registry files, texts with a named value on each line. Such a file may
+// include others.
 #include <cstdio>
 #include <cstring>
 #include <memory>
@@ -16,8 +17,9 @@
 namespace {
 
 constexpr size_t kLineLength = 4096;  // the rest of a longer line is ignored
-// Both limits stop files that include themselves; the second is needed for those that
-// do it more than once.
+// The maximum depth and the maximum number of #include lines. The depth stops a file that includes
+// itself once. A file that includes itself several times would still be read countless times before
+// it reaches that depth, so the number is limited as well.
 constexpr int kIncludeDepth = 32;
 constexpr int kIncludeCount = 1000;
 constexpr char kCtrlZ = 26;
@@ -63,7 +65,8 @@ void includeFile(dregNode* root, std::string name, Includes* includes) {
   includes->depth--;
 }
 
-// Returns the value for which the text in a file stands.
+// Returns the value for which the text in a file stands: "${NAME}" is replaced by an environment
+// variable, unless the file is `foreign`, and escapes by their characters.
 std::string expandValue(std::string text, bool foreign) {
   size_t from = foreign ? std::string::npos : text.find("${");
   size_t end = from == std::string::npos ? from : text.find('}', from);
@@ -154,7 +157,7 @@ dregNode* open(dregNode* root, const char* fileName, Includes* includes) {
 
 // ---- Writing
 
-// Returns the names of the node and its ancestors below the root, each followed by '/'.
+// Returns the path of a node from the root down, with a '/' after each name.
 std::string pathPrefix(const dregNode* node) {
   if (!node->parent) return "";
   return pathPrefix(node->parent) + node->name + '/';
@@ -169,8 +172,9 @@ std::string escape(const char* text) {
   return result;
 }
 
-// False after a warning when a text contains a line break. A name from a model may contain one; the
-// rest of the text would later be read as another setting.
+// Returns true when a text can be written as one line. Prints a warning and returns false when it
+// contains a line break, as a name from a model may: the rest of the text would later be read as
+// another setting.
 bool fitsOnLine(const std::string& text) {
   if (text.find_first_of("\n\r\x1a") == std::string::npos) return true;
   dpgWarning(1, "A registry file can't hold a name or value with line breaks, left out [%s]\n",

@@ -16,5 +16,5 @@ extern int32_t dregModule;
 
 inline bool dregIsRoot(const dregNode* node) { return node && node->root == node; }
 
-// Returns null when there is no such child.
+// Returns the child of `node` with this name, or null.
 dregNode* dregNodeFindChild(const dregNode* node, const char* name);

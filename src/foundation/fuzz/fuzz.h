@@ -78,7 +78,9 @@ inline std::string damaged(const Reader& reader) {
   return bytes;
 }
 
-// `makeReaders` is called after `folder` was created.
+// Runs the test program, which passes changed files to functions that read files. `argc` and `argv`
+// are the arguments of main(). `makeReaders` returns these functions, and is called after `folder`
+// was created.
 inline int run(int argc, char** argv, std::vector<Reader> (*makeReaders)()) {
   const int rounds = argc > 1 ? atoi(argv[1]) : 10000;
   const unsigned seed = argc > 2 ? strtoul(argv[2], nullptr, 10) : 1;

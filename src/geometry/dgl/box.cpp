@@ -44,8 +44,9 @@ bool addEnds(const dglCurve* curve, double box[6]) {
 
 }  // namespace
 
-// In each coordinate the arc is a cosine, so its extremes are the ends of the range and those peaks
-// that the range contains.
+// Widens the box by an arc of a circle or ellipse. Each coordinate of the arc is a cosine of the
+// parameter, so its extremes are at the ends of the range or at peaks within the range. Returns 0,
+// or -1 when an end of the arc can't be computed.
 int dglBoxAddArc(const dglCurve* curve, double box[6]) {
   const auto* arc = static_cast<const dglCurveEllipse*>(curve->data);
   const double *range = curve->range, pi = std::numbers::pi;
@@ -65,7 +66,8 @@ int dglBoxAddLineCurve(const dglCurve* curve, double box[6]) {
   return addEnds(curve, box) ? 0 : -1;
 }
 
-// Adds all vertices of the segments that the range touches.
+// Widens the box by the part of a polyline that the curve's range covers. Segments that the range
+// covers only partly count as a whole. Always returns 0.
 int dglBoxAddPointList(const dglCurve* curve, double box[6]) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const double last = list->pointCount - 1;
@@ -110,7 +112,9 @@ bool addMembers(const dglCurve* curve, int32_t depth, double box[6]) {
   return first < end;
 }
 
-// False when a part of the curve can't be measured or the type of the curve is unknown.
+// Widens the box by the exact extents of the curve. `depth` is the number of composite curves that
+// contain this one. False when a part of the curve can't be measured or the type of the curve is
+// unknown.
 bool addExact(const dglCurve* curve, int32_t depth, double box[6]) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:
@@ -204,8 +208,9 @@ int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, dou
     } else {
       continue;
     }
-    // To save time, ENDS and CONICS apply to one edge only; the others then add just their middle
-    // points.
+    // `mode` can ask to add the ends of an edge, or the exact extents of a circle or ellipse. To
+    // save time, that is only done for the first edge of the loop. The other edges then add just
+    // their middle points.
     mode &= ~(DGL_BOX_ENDS | DGL_BOX_CONICS);
     status = 0;
   }

@@ -31,19 +31,24 @@ void dglBoxClear(double box[6]);
 void dglBoxAddPoint(double box[6], const double point[3]);
 
 int dglCurveGetBoundingBox(const dglCurve* curve, uint32_t mode, double box[6]);
-// Another name for dglCurveGetBoundingBox.
+// Widens the box by a curve; this is another name of dglCurveGetBoundingBox. `mode` (DGL_BOX_...)
+// chooses how closely the curve is measured. Returns 0, or -1 on failure.
 int dglCurveGetBox(const dglCurve* curve, uint32_t mode, double box[6]);
 int dglMSCurveAddBox(const dglMSCurve* msCurve, uint32_t mode, double box[6]);
 
-// Adds the middle point of the surface and, with any bit of DGL_BOX_SAMPLES, its four corners.
+// Widens the box by the middle point of the surface. Also adds the surface's four corners, unless
+// `mode` is DGL_BOX_MIDDLE. Returns 0, or -1 when a point can't be computed.
 int dglSurfaceAddToBox(const dglSurface* surface, uint32_t mode, double box[6]);
 
-// Measures the loop by its edges: each by its curve in space or, without one, by the surface points
-// along its parameter curve.
+// Widens the box by the edges of the loop: each by its curve in space or, without one, by the
+// surface points along its parameter curve. `mode` (DGL_BOX_...) chooses how closely they are
+// measured. Returns 0, or -1 when no edge could be added.
 int dglLoopAddToBox(const dglFace* face, const dglLoop* loop, uint32_t mode, double box[6]);
 int dglLoopAddBox(const dglLoop* loop, uint32_t mode, double box[6]);
 
-// Measures the face by its loops or, when they add nothing, by its surface.
+// Widens the box by the loops of the face or, when they add nothing, by its surface. `mode`
+// (DGL_BOX_...) chooses how closely they are measured. Returns 0, or -1 when the surface can't be
+// measured either.
 int dglFaceAddBox(const dglFace* face, uint32_t mode, double box[6]);
 
 // ---- By kind of curve, over its range
@@ -54,7 +59,7 @@ int dglBoxAddPointList(const dglCurve* curve, double box[6]);
 int dglPointCurveAddBox(const dglCurve* curve, double box[6]);
 int dglCompositeCurveCheckBoxes(const dglCurve* curve, double box[6]);
 
-// Adds all control points. They enclose the curve but may lie far away from it, so the box may be
-// much too large.
+// Widens the box by all control points of the curve. They enclose the curve but may lie far away
+// from it, so the box may be much too large. Always returns 0.
 int dglBoxAddNurbCurve(const dnrbCurve* curve, double box[6]);
 void dglBoxAddControlPolygon(const dnrbControlPolygon* polygon, double box[6]);

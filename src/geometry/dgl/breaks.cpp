@@ -29,7 +29,9 @@ void addKnots(const dnrbKnotVector* vector, double low, double high,
 void addBreaks(const dglCurve* curve, double low, double high, int32_t depth,
                std::vector<dglBreak>* breaks);
 
-// Member i of a composite curve covers the parameters i to i + 1.
+// Adds the breaks (parameters at which a curve's formula changes) between `low` and `high` of a
+// composite curve. Its member number i, counted from 0, covers the parameters i to i + 1. `depth`
+// is the number of composite curves that contain this one.
 void addComposite(const dglCurveComposite* composite, double low, double high, int32_t depth,
                   std::vector<dglBreak>* breaks) {
   if (depth >= DGL_MAX_NESTING) return;
@@ -78,7 +80,9 @@ void addBreaks(const dglCurve* curve, double low, double high, int32_t depth,
   for (size_t i = old; i < breaks->size(); i++) (*breaks)[i].t = turned - (*breaks)[i].t;
 }
 
-// Adds the breaks of one rail of a ruled surface, whose u runs from 0 to 1 along the rail's range.
+// Adds the breaks (parameters at which a curve's formula changes) of one of the two curves that a
+// ruled surface connects. `low`, `high` and the results are relative positions on that curve, from
+// 0 to 1, like the surface's u.
 void addRail(const dglCurve* curve, double low, double high, std::vector<dglBreak>* breaks) {
   if (!curve) return;
   const double start = curve->range[0], span = curve->range[1] - start;

@@ -21,11 +21,13 @@
 
 namespace {
 
-// Relative to the length of the natural range. A range that differs less from it counts as the
-// whole curve, so that a circle stays closed when a file gives its ends with six digits.
+// Tolerance for the ends of a range, relative to the length of the natural range, which covers the
+// whole geometry of the curve. A range that differs less from the natural one counts as the whole
+// curve, so that a circle stays closed when a file gives its ends with six digits.
 constexpr double kTrimTolerance = 1e-5;
 
-// Flags that follow from geometry and range. A copy computes them anew and takes over all others.
+// Flags that can be computed from a curve's geometry and range. When a curve is copied, these flags
+// are computed again, while all others are copied.
 constexpr uint32_t kDerivedFlags =
     DGL_CURVE_POINT | DGL_CURVE_NATURAL | DGL_CURVE_TRIMMED | DGL_CURVE_STRAIGHT | DGL_CURVE_CLOSED;
 
@@ -205,7 +207,8 @@ uint32_t closureFlags(const dglCurve* curve, const dglCurveComposite* composite)
   return closed * DGL_CURVE_CLOSED;
 }
 
-// Returns DGL_CURVE_CLOSED or DGL_CURVE_POINT for a curve that ends where it starts, else 0.
+// Returns DGL_CURVE_POINT when the whole curve is a single point, DGL_CURVE_CLOSED for any other
+// curve that ends where it starts, and 0 for an open curve.
 uint32_t closureFlags(const dglCurve* curve) {
   switch (curve->type) {
     case DGL_CURVE_CIRCLE:

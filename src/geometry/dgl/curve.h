@@ -1,4 +1,4 @@
-// Exact curves: the record, its constructors and its release.
+// Exact curves: their data, and functions that create and release them.
 //
 // A curve lies in space or, with points (u, v, 0), in the parameter plane of a surface. A new curve
 // has refCount 0. Whoever keeps it raises the count and later calls dglCurveRelease; one call also
@@ -70,7 +70,8 @@ struct dglCurvePolyline {
   double (*points)[3];  // owned; the index of a point is its parameter
 };
 
-// `data` always fits `type`, and no other curve shares it.
+// An exact curve. `data` points to the struct for this `type` of curve, such as dglCurveEllipse,
+// and no other curve shares it.
 struct dglCurve {
   double range[2];  // parameter interval in use
   void* data;       // dglCurveEllipse, dglCurveComposite, ...
@@ -79,38 +80,41 @@ struct dglCurve {
   int32_t refCount;
 };
 
-// One of `axisX`, `axisY` and `normal` may be null and is then computed from the other two. The
-// given axes are multiplied by the radii as they are, without being normalised.
+// Creates an ellipse. One of `axisX`, `axisY` and `normal` may be null and is then computed from
+// the other two. The given axes are multiplied by the radii as they are, without being normalised.
 dglCurve* dglCurveCreateEllipse(const double centre[3], const double axisX[3],
                                 const double axisY[3], const double normal[3], double radiusX,
                                 double radiusY);
 dglCurve* dglCurveCreateCircle(const double centre[3], const double axisX[3], const double axisY[3],
                                const double normal[3], double radius);
 
-// Joins curves end to end: member i covers the parameters i to i + 1, whatever its own range. The
-// array is copied, and the composite holds a reference on each member. Returns null when `count` is
-// less than 1.
+// Creates a composite curve, which joins other curves end to end. Member i (counted from 0) covers
+// the parameters i to i + 1, whatever its own range. The array is copied, and the new curve holds a
+// reference on each member. Returns null when `count` is less than 1.
 dglCurve* dglCurveCreateComposite(int32_t count, dglCurve* const* curves);
 
 dglCurve* dglCurveCreateDegenerate(const double point[3]);
 
-// When `direction` is exactly zero, creates a degenerate curve instead of a line.
+// Creates the line from `point` (parameter 0) to `point` + `direction` (parameter 1). When
+// `direction` is exactly zero, creates a degenerate curve instead, which is a single point.
 dglCurve* dglCurveCreateLine(const double point[3], const double direction[3]);
 
-// Copies the points. Returns null when `count` is less than 1.
+// Creates a polyline with a copy of the points. Returns null when `count` is less than 1.
 dglCurve* dglCurveCreatePolyline(int32_t count, const double (*points)[3]);
 dglCurve* dglCurveCreatePSList(int32_t count, const double (*points)[3]);
 
-// Takes ownership of `nurb`. Returns null when `nurb` is null.
+// Creates a curve that takes ownership of `nurb`. Returns null when `nurb` is null.
 dglCurve* dglCurveCreateNurb(dnrbCurve* nurb);
 
-// Creates a NURB curve from arguments that dnrbCurveCreateFromDNM (geometry/dnrb/curve_create.h)
-// explains.
+// Creates a NURB curve from its degree, control points and knots. The description of
+// dnrbCurveCreateFromDNM (geometry/dnrb/curve_create.h) explains the arguments.
 dglCurve* dglCurveCreateNurbFromDNM(int32_t rationalMode, int32_t degree, int32_t controlPointCount,
                                     const double (*points)[4], int32_t knotType, int32_t valueCount,
                                     const int32_t* multiplicities, const double* values);
 
-// Sets the curve's range (null: the whole geometry) and the flags that follow from the range.
+// Sets the curve's range, or the range of its whole geometry when `range` is null. Also computes
+// the flags that depend on the range: whether it covers the whole geometry, and whether the curve
+// is closed or a single point.
 void dglCurveCalculateInfo(dglCurve* curve, const double range[2]);
 
 // Returns a deep copy, transformed by `matrix` unless that is null. Returns null when the copy

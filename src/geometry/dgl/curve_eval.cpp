@@ -14,7 +14,8 @@
 
 namespace {
 
-// Wraps `t` into the knot range of a closed curve; for an open curve `t` is unchanged.
+// Returns the parameter at which to evaluate the curve. For a closed curve, that is `t`, moved by
+// whole periods into the range of its knots. For an open curve it is `t` itself.
 double nurbParameter(const dnrbCurve* nurb, double t) {
   if (!(nurb->closure & DNRB_CLOSED)) return t;
   const dnrbKnotVector* vector = nurb->knotVector;
@@ -36,8 +37,10 @@ int32_t findSegment(const dglCurvePolyline* list, double t, double* share) {
   return i;
 }
 
-// Returns the member of a composite that contains `t` and sets `memberT` to the parameter on that
-// member. Returns null after reporting an error when the member is missing or nested too deeply.
+// A composite curve joins other curves, its members, end to end. Returns the member that contains
+// `t` and sets `memberT` to the parameter on that member. `depth` is the number of composite curves
+// that contain `curve`. Returns null after reporting an error when the member is missing or nested
+// too deeply.
 const dglCurve* findMember(const dglCurve* curve, double t, int32_t depth, double* memberT) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
   int32_t i = 0;
@@ -106,7 +109,9 @@ bool getPoint(const dglCurve* curve, double t, int32_t depth, double point[3]) {
 
 enum class Derivative { FOUND, NONE, FAILED };  // NONE: the curve is a single point
 
-// Computes the derivative by the parameter. Reports the error when it returns FAILED.
+// Computes the derivative by the parameter `t`. Returns FOUND, NONE when the curve is a single
+// point, or FAILED after reporting an error. `depth` is the number of composite curves that contain
+// this one.
 Derivative getDerivative(const dglCurve* curve, double t, int32_t depth, dmdVector* derivative) {
   t = dglCurveOwnParameter(curve, t);
   switch (curve->type) {
@@ -175,8 +180,9 @@ int dglCurveGetTangent(const dglCurve* curve, double t, double tangent[3]) {
   }
   if (found == Derivative::FAILED) return -1;
   if (squaredLength(value) == 0) {
-    // Coinciding control points make the derivative zero here, so take it a little further inwards.
-    // A longer step would see the curve's bend, a shorter one mostly rounding errors.
+    // Where control points coincide, the derivative is zero. The tangent is then taken this much
+    // further inside the curve. A longer step would be affected by the curve's bend, a shorter one
+    // mostly by rounding errors.
     constexpr double kStep = 1e-6;  // relative to the length of the range
     const double span = curve->range[1] - curve->range[0];
     const double inwards = 2 * t > curve->range[0] + curve->range[1] ? -kStep : kStep;

@@ -31,14 +31,14 @@ dmdVector position(const dglCTessContext* context, const dglCTessPoint* p) {
   return context->onSurface ? p->surfacePoint : p->point;
 }
 
-// Limits for squared lengths. kOnePoint: two points are the same when their coordinates agree in
-// ten digits, which is well above the rounding of a double and well below any tolerance. kLopsided:
-// when one side of a turn is a thousand times longer than the other, the angle says nothing, and
-// the middle point counts as equal to the nearer end.
+// Limits for squared lengths. kOnePoint: two points are the same when they are nearer to each other
+// than about 1e-10 of their distance from the origin. This is well above the rounding of a double
+// and well below any tolerance. kLopsided: when one side of a turn is a thousand times longer than
+// the other, the angle says nothing, and the middle point counts as equal to the nearer end.
 constexpr double kOnePoint = 1e-20, kLopsided = 1e6;
 
-// How often a span may be halved. The environment variable "dglCURVE_MAX" can change it and is read
-// once.
+// Returns how often the piece of a curve between two samples may be halved. The environment
+// variable "dglCURVE_MAX" can change it and is read once.
 int32_t depthLimit() {
   static const int32_t limit = [] {
     constexpr uint8_t kUsual = 30;  // halvings, which leave a billionth of the curve
@@ -56,8 +56,8 @@ double squaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const 
   return squaredLength(way - share * chord);
 }
 
-// Squared distance by which rounding alone can move points with coordinates as large as those of
-// `a` and `b`.
+// Returns the squared distance by which rounding alone can move points with coordinates as large as
+// those of `a` and `b`.
 double squaredNoise(const dmdVector& a, const dmdVector& b) {
   constexpr double kRounding = 1e-14;  // some dozens of roundings, as in the evaluation of a point
   return kRounding * kRounding * (squaredLength(a) + squaredLength(b));
@@ -67,11 +67,14 @@ double squaredNoise(const dmdVector& a, const dmdVector& b) {
 
 enum Joint : uint8_t { kSmooth = 1, kCorner = 2 };
 
-// Inserts a trial sample for each of the `breaks` between the neighbours `a` and `b`. False after a
+// Inserts a trial sample, with which the polyline is compared, between the neighbouring samples `a`
+// and `b` for each of the `breaks`, at which the formula of the curve changes. False after a
 // reported error.
 bool plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b,
                  std::vector<dglBreak>* breaks) {
-  // Relative to the span. Breaks that are nearer to each other are the same joint, found twice.
+  // Breaks are parameters at which the formula of a curve or surface changes. Two of them that are
+  // nearer to each other than this, relative to the distance between the samples `a` and `b`, are
+  // the same one, found twice.
   constexpr double kSamePlace = 1e-10;
   const double apart = kSamePlace * (b->t - a->t);
   std::sort(breaks->begin(), breaks->end(),
@@ -89,7 +92,8 @@ bool plantJoints(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint
 }
 
 // Returns the parameter between `low` and `high` at which coordinate `axis` of the curve equals
-// `value`, found by regula falsi.
+// `value`, found by regula falsi. `axis` is 0 for x, 1 for y and 2 for z. `lowValue` and
+// `highValue` are the values of this coordinate at `low` and `high`.
 double findCrossing(const dglCurve* curve, int axis, double value, double low, double lowValue,
                     double high, double highValue) {
   constexpr int kSteps = 20;
@@ -111,8 +115,10 @@ double findCrossing(const dglCurve* curve, int axis, double value, double low, d
   return t;
 }
 
-// Inserts trial samples where the parameter curve from `a` to `b` crosses breaks of the surface. A
-// curve that bends is searched in four steps, in each of which it is nearly straight.
+// The polyline of a curve is tested at trial samples. Inserts such samples between `a` and `b`,
+// wherever the curve in the parameter plane crosses a break of the surface, a value of u or v at
+// which its formula changes. A curve that bends is searched in four steps, in each of which it is
+// nearly straight. False when that fails.
 bool plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   const dglCurve* curve = context->curve;
   const bool bends = curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_CIRCLE ||
@@ -143,8 +149,8 @@ bool plantCrossings(dglCTessContext* context, dglCTessPoint* a, const dglCTessPo
   return plantJoints(context, a, b, &crossings);
 }
 
-// Returns how many even steps between two joints show the shape between them: a polynomial of
-// degree n is known from n + 1 points.
+// The formula of a curve changes at its joints. Returns how many even steps between two joints show
+// the shape between them: a polynomial of degree n is known from n + 1 points.
 int32_t stepsBetweenJoints(const dglCTessContext* context) {
   int32_t steps = context->onSurface && context->surface->type == DGL_SURFACE_NURB ? 8 : 4;
   if (context->curve->type == DGL_CURVE_NURB) {
@@ -175,8 +181,8 @@ bool plantTrialSamples(dglCTessContext* context, dglCTessPoint* a, const dglCTes
   return true;
 }
 
-// Keeps those corners between `a` and `b` that a polyline through all corners needs to stay within
-// the limits. Returns whether any corner is kept.
+// Marks the corners of the curve between `a` and `b` that its polyline has to keep to stay within
+// the job's limits. Returns whether any corner is kept.
 bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoint* b) {
   const dglSettings& limits = context->limits;
   std::vector<dglCTessPoint*> corners = {a};
@@ -207,15 +213,16 @@ bool keepCorners(const dglCTessContext* context, dglCTessPoint* a, const dglCTes
 
 // ---- Tests of a span
 
-// How far the trial samples between two kept samples are from the chord, and how sharply they turn.
+// Compares the curve between two corners of its polyline with the straight line between them.
+// Samples of the curve show how far it is from that line, and how sharply the path over them turns.
 struct Span {
   dglCTessPoint* middle;
   double height = 0;  // squared distance of the farthest sample from the chord
   bool turns = false;
 };
 
-// Whether a deviation from the chord is larger than the tolerance. Smaller kinks are ignored;
-// otherwise halving would go on around them.
+// Whether a kink is high enough to matter: its distance from the chord is larger than the tolerance
+// between points. Without this test, halving would go on around the smallest kinks.
 bool isSeen(const dglSettings& limits, double squaredHeight) {
   return limits.tolerance >= kNoLimit || squaredHeight > limits.tolerance * limits.tolerance;
 }
@@ -316,7 +323,8 @@ bool areNear(const dglCTessContext* context, const dglCTessPoint* a, const dglCT
   return squaredLength(position(context, b) - end) <= squaredDistance;
 }
 
-// Removes the samples that aren't kept. With `all`, frees the whole chain instead.
+// To find the corners of a polyline along a curve, more samples are taken than it needs. Removes
+// those that didn't become corners. With `all`, frees the whole chain of samples instead.
 void dropSamples(dglCTessPoint* chain, bool all) {
   for (dglCTessPoint* p = chain; p->next;) {
     if (p->next->keep && !all) {
@@ -429,8 +437,8 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
     sample->keep = 1;
     sample->height = a->height;
   }
-  // Even steps of the parameter needn't be even in space, so pieces that are still too long are
-  // split again. An excess that may be a rounding error is accepted.
+  // Even steps of the parameter needn't have even lengths in space, so pieces that are still too
+  // long are split again. An excess that may be a rounding error is accepted.
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
     const double size = length(position(context, next) - position(context, p));

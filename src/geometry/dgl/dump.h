@@ -1,8 +1,9 @@
 // Text of exact geometry and meshes on the console and in the log, for people who look for a fault.
 //
 // The environment variable "dglDUMP_FLAGS" (a decimal number, 31 when unset) chooses what is
-// printed of a face: 1 secondary surfaces and curves, 2 curves in space, 4 curves in parameters.
-// Datums, features, annotations: structure/dvf/dump.h.
+// printed of a face: the sum of 1 for secondary surfaces (the same shape in another form) and their
+// curves, 2 for curves in space and 4 for curves in the parameter plane. Datums, features,
+// annotations: structure/dvf/dump.h.
 #pragma once
 
 #include <cstdint>
@@ -25,12 +26,14 @@ void dglLoopDump(const dglLoop* loop, const dglSettings& limits, int32_t indent)
 void dglCoedgeDump(const dglEdge* edge, const dglSettings& limits, int32_t indent);
 void dglEdgeListDump(const dglEdgeList* list, const dglSettings& limits, int32_t indent);
 
-// dglMSCurveDumpBody leaves out the first line of the block, for callers that have printed their
-// own.
+// These two functions print a curve in space with its attributes. dglMSCurveDumpBody leaves out the
+// first line, for callers that have printed a line of their own. Each line begins with `indent`
+// spaces.
 void dglMSCurveDump(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent);
 void dglMSCurveDumpBody(dglMSCurve* msCurve, const dglSettings& limits, int32_t indent);
 
-// The functions for curves and surfaces print nothing for a null pointer.
+// Each of these functions prints one object, in lines that begin with `indent` spaces. Those for
+// curves and surfaces print nothing for a null pointer.
 void dglCurveDump(const dglCurve* curve, int32_t indent);
 void dglCurveDumpNamed(const dglCurve* curve, const char* name, int32_t indent);
 void dglSurfaceDump(const dglSurface* surface, int32_t indent);
@@ -42,9 +45,9 @@ void dglAttrListDump(const dpgAttrList* list, int32_t indent);
 
 void dglDumpInit();  // reads "dglDUMP_FLAGS"
 
-// Prints an appearance's colour in one line behind `name`, which the caller has padded. Prints
-// nothing for an appearance without a material.
+// Prints an appearance's colour in one line: `indent` spaces, then `name`, which the caller has
+// padded with spaces, then the colour. Prints nothing for an appearance without a material.
 void dglColourDump(const dappAppearance* appearance, const char* name, int32_t indent);
-// Returns the red, green and blue of an appearance, or null. The structure model sets this
-// function.
+// Returns the red, green and blue of an appearance, or null when it has no colour. This library
+// doesn't know how appearances are stored, so another one sets this function.
 extern const float* (*dglAppearanceColour)(const dappAppearance* appearance);

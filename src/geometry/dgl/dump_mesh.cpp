@@ -17,7 +17,8 @@ void dglColourDump(const dappAppearance* appearance, const char* name, int32_t i
 
 namespace {
 
-// Prints the coordinates of all vertices in one line behind a padded name.
+// Prints one line: `indent` spaces, then `name`, which the caller has padded with spaces, then the
+// coordinates of all vertices.
 void dumpVertices(const char* name, int count, dotVertex* const* vertices, int32_t indent) {
   dpgPrint("%*c%s:", indent, ' ', name);
   for (int i = 0; i < count; i++) {

@@ -68,7 +68,8 @@ void addUse(dglMSCurve* curve, dglEdge* edge) {
   *place = edge;
 }
 
-// Removes an edge from the curve's list of uses; the edges after it move up by one place.
+// A curve in space has a list of the edges that use it. Removes an edge from this list. The edges
+// after it move up by one place.
 void removeUse(dglMSCurve* curve, dglEdge* edge) {
   if (edge != curve->firstEdge && edge != curve->secondEdge) {
     dglEdge** place = &curve->furtherEdges;

@@ -21,8 +21,9 @@ dglEdgeList* dglEdgeListCreate() { return dpgPoolNew<dglEdgeList>(); }
 
 namespace {
 
-// Releases the list's reference. Loops may still use the curve, and it may be added to a list
-// again.
+// Removes a curve from its edge list, the list of curves that are written to the output as edges of
+// a body. Clears the flag that marks the curve as listed and releases the list's reference. Loops
+// may still use the curve, and it may be added to a list again.
 void releaseCurve(dglMSCurve* curve) {
   curve->flags &= ~DGL_MSCURVE_LISTED;
   dglMSCurveRelease(curve);

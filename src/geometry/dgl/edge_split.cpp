@@ -31,8 +31,9 @@ double parameterAt(const dglCurve* curve, double share) {
   return curve->range[0] + share * (curve->range[1] - curve->range[0]);
 }
 
-// Trims a curve at `t` to its first or second part, in the direction in which it runs. The pole
-// flags of the cut end are cleared, unless the whole curve lies at a pole.
+// Trims a curve at `t` to its first or second part, in the direction in which it runs. A flag can
+// say that an end of the curve lies at a pole, where a whole side of the surface is one point. For
+// the cut end it is cleared, unless the whole curve lies at the pole.
 void keep(dglCurve* curve, double t, Part part) {
   constexpr uint32_t kStarts = DGL_CURVE_POLE_U_START | DGL_CURVE_POLE_V_START;
   constexpr uint32_t kEnds = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
@@ -43,8 +44,9 @@ void keep(dglCurve* curve, double t, Part part) {
   dglCurveCalculateInfo(curve, range);
 }
 
-// Cuts the parameter-space curves of two edges that so far both have the whole curve. `first` comes
-// first in the loop.
+// Cuts the curves that two neighbouring edges have in the parameter plane at their parameter `t`.
+// Before the call, both edges have a copy of the whole curve; afterwards `first`, which comes first
+// in the loop, has the first part and `second` the other one.
 void cutPsCurves(const dglFace* face, dglEdge* first, dglEdge* second, double t, double tolerance) {
   keep(first->primaryPSCurve, t, Part::FIRST);
   keep(second->primaryPSCurve, t, Part::SECOND);
@@ -59,7 +61,8 @@ void insert(dglEdge** link, dglLoop* loop, dglEdge* edge) {
   *link = edge;
 }
 
-// Gives the new piece of a curve a sub-id that no other piece with the same id has.
+// Numbers the pieces of a curve that was cut. They keep the curve's id, so the new piece `rest`
+// gets a second number (the sub-id) that no other piece with this id has.
 void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
   const char* id = dpgAttrListGetId(&curve->attributes);
   if (!id) return;
@@ -75,9 +78,11 @@ void numberPieces(const dglFace* face, dglMSCurve* curve, dglMSCurve* rest) {
   dpgAttrListSetSId(&rest->attributes, std::to_string(last + 1).c_str());
 }
 
-// Finds the parameter `t` at which the partner's parameter-space curve passes the point. `share` is
-// its approximate position on that curve, from 0 to 1. True also when the partner has no such
-// curve.
+// Two faces that meet have an edge each on the same curve in space. `partner` is one of these
+// edges. Finds the parameter `t` at which its curve in the parameter plane passes `point`, a point
+// in space. `share` is the approximate position on that curve, from 0 to 1. Returns false after a
+// warning when there is no such parameter. Returns true, with `t` unchanged, when the partner has
+// no curve in the parameter plane.
 bool findOnPartner(const dglEdge* partner, double share, const double point[3], double tolerance,
                    double* t) {
   const dglFace* face = partner->loop ? partner->loop->face : nullptr;
@@ -102,8 +107,10 @@ bool findOnPartner(const dglEdge* partner, double share, const double point[3], 
   return true;
 }
 
-// Cuts the partner in two. Its new edge takes `rest`, the cut-off part of the model-space curve,
-// and comes before the partner in the loop when `isRestFirst` is true.
+// Two faces that meet have an edge each on the same curve in space. When that curve was cut for one
+// edge, this function cuts the other edge, `partner`, in two. The new edge uses `rest`, the cut-off
+// part of the curve. It comes before the partner in the loop when `isRestFirst` is true, else after
+// it.
 void splitPartner(dglEdge* partner, bool isRestFirst, dglMSCurve* rest, double t,
                   double tolerance) {
   const dglFace* face = partner->loop->face;
@@ -127,8 +134,9 @@ std::vector<dglEdge*> listUses(const dglMSCurve* curve) {
   return uses;
 }
 
-// Cuts the edge's model-space curve at parameter `t`, for all edges that use it. `rest` has a copy
-// of the whole curve and keeps the part that comes second in the loop.
+// Cuts the curve in space that an edge uses at the parameter `t`, and with it all other edges that
+// use this curve. `rest` is the new edge that follows `edge` in the loop. It comes with a copy of
+// the whole curve, which is cut down to the second part.
 void cutMsCurve(const dglFace* face, dglEdge* edge, dglEdge* rest, double t, const double point[3],
                 double tolerance) {
   dglMSCurve* curve = edge->edge;
@@ -198,7 +206,9 @@ bool dglEdgeSplitAtPoint(const dglFace* face, dglEdge* edge, const double point[
   const dglCurve* curve = edge->edge->curve;
   const double reach = dglFindTolerance(tolerance, point);
   double t, foot[3], box[6];
-  // Quick tests first: most curves are far away from the point or end there.
+  // An edge is only cut if `point` lies on its curve and isn't one of the ends. Two quick tests
+  // find most of the other cases: whether the point is outside the curve's bounding box, and
+  // whether it is at an end.
   dglBoxClear(box);
   if (dglCurveGetBoundingBox(curve, DGL_BOX_EXACT, box) == 0) {
     for (int i = 0; i < 3; i++) {

@@ -36,8 +36,8 @@ struct dglEdgeLineStyleList {
   dglEdgeLineStyle* tail;
 };
 
-// Creates a style with a copy of the pattern. A custom style needs a pattern of one to six entries;
-// otherwise the function reports error 9067 and returns null.
+// Creates a line style with a copy of the dash pattern, which has `length` entries. A custom style
+// needs one to six entries; otherwise the function reports error 9067 and returns null.
 dglEdgeLineStyle* dglEdgeLineStyleCreate(uint8_t type, const float* pattern, int32_t length);
 void dglEdgeLineStyleDelete(dglEdgeLineStyle* style);
 void dglEdgeLineStyleDetach(dglEdgeLineStyle* style);
@@ -56,7 +56,8 @@ uint8_t dglEdgeLineStyleGetStartStyle(const dglEdgeLineStyle* style);
 uint8_t dglEdgeLineStyleGetEndStyle(const dglEdgeLineStyle* style);
 float dglEdgeLineStyleGetOpacity(const dglEdgeLineStyle* style);
 
-// Each setter also sets the flag of its field. A start or end style of 0 is ignored.
+// Each of these setters changes one field of the style and sets the flag that marks the field as
+// used. A start or end style of 0 is ignored.
 void dglEdgeLineStyleSetThickness(dglEdgeLineStyle* style, float value);
 void dglEdgeLineStyleSetStartOffset(dglEdgeLineStyle* style, float value);
 void dglEdgeLineStyleSetEndOffset(dglEdgeLineStyle* style, float value);
@@ -67,7 +68,8 @@ void dglEdgeLineStyleSetOpacity(dglEdgeLineStyle* style, float value);
 dglEdgeLineStyleList* dglEdgeLineStyleListCreate();
 void dglEdgeLineStyleListDelete(dglEdgeLineStyleList* list);  // with its styles
 
-// Appends a style. Returns the style that was the last one before, or null.
+// Appends a style to a list. Returns the style that was the last one before, or null when the list
+// was empty.
 dglEdgeLineStyle* dglEdgeLineStyleListAppend(dglEdgeLineStyleList* list, dglEdgeLineStyle* style);
 
 // Returns the style in the list that equals `style`, or appends `style` when there is none. When

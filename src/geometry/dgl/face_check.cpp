@@ -27,8 +27,9 @@ bool hasPsCurves(const dglFace* face) {
   return false;
 }
 
-// Replaces the face's surface by one of the same shape, if the curves of all edges can be computed
-// on the new surface.
+// Replaces the face's surface by `surface`, which has the same shape. The new curves of the edges
+// stay within `tolerance` of the old ones. The face is unchanged when the curve of some edge can't
+// be computed on the new surface.
 void takeSurface(dglFace* face, dglSurface* surface, double tolerance) {
   dglFaceSetSecondarySurface(face, surface);
   const bool complete = dglFaceBuildSecondaryPSCurves(face, tolerance) == 0;

@@ -11,15 +11,17 @@ struct dglSettings;
 struct dotLodSet;
 struct dotOctree;
 
-// Prepares a face: computes the frame of a plane that has none, gives each edge a curve in the
-// parameter plane and one in space, and makes loops close across seams and poles. Returns 0, or -1
-// for a face that can't be used.
+// Prepares a face. A plane without a frame gets one (its origin and axes), and each edge gets a
+// curve in the parameter plane and one in space. Loops that go round a closed surface, or end at a
+// pole (where a whole side of the surface is one point), get further edges so that they are closed
+// in the parameter plane. Returns 0, or -1 for a face that can't be used.
 int dglFaceCheck(dglFace* face, const dglSettings& limits);
 
-// The main step of dglFaceCheck. It joins loops that go round a closed surface along a seam or
-// leads them to a pole, so that each loop becomes a closed outline in the parameter plane. With
-// `publishEdges` set, the face's edges go into its owner's edge list. Returns 0 when at least one
-// loop can be used, else -1.
+// The main step of dglFaceCheck, which prepares a face for use. On a closed surface, joins loops
+// that go round it along a seam (a line along which the surface is cut open), or leads them to a
+// pole (a line of the parameter plane that is one point in space). So each loop becomes a closed
+// outline in the parameter plane. If the face's field `publishEdges` is set, its edges also go into
+// the edge list of its body. Returns 0 when at least one loop can be used, else -1.
 int dglFaceResolveLoops(dglFace* face, const dglSettings& limits);
 
 enum dglTessellationMode : uint32_t {
@@ -28,18 +30,21 @@ enum dglTessellationMode : uint32_t {
   DGL_TESSELLATE_LOOP_TYPES = 0x4,  // finds out which loops are holes
 };
 
-// Returns the face's triangles and makes them in `octree` when there are none yet. Returns null and
+// Returns the face's triangles and makes them in `octree`, the mesh of the shape, when there are
+// none yet. `mode` (DGL_TESSELLATE_...) chooses between triangles and outlines. Returns null and
 // leaves nothing behind when that fails or the face has no surface.
 dotLodSet* dglFaceGetTessellation(dotOctree* octree, dglFace* face, const dglSettings& limits,
                                   uint32_t mode);
 
-// Gives the face a secondary surface of type NURB, with the edges' curves in its parameters, unless
-// one of its surfaces is NURB already. Returns 0 on success, else -1.
+// Gives the face a secondary surface: the same shape as a NURB surface, with the edges' curves in
+// its parameters, unless one of its surfaces is NURB already. Returns 0 on success, else -1.
 int dglFaceEnsureNurbSurface(dglFace* face, const dglSettings& limits);
-// Does the work of dglFaceEnsureNurbSurface and also turns the edges' curves on the NURB surface
-// into NURB curves. Returns 0 on success, else -1.
+// Gives the face a secondary surface, a NURB surface of the same shape, unless one of its surfaces
+// is NURB already. Also turns the edges' curves in the parameters of the NURB surface into NURB
+// curves. Returns 0 on success, else -1.
 int dglFaceMakeNurbForm(dglFace* face, const dglSettings& limits);
 
-// Computes the edges' curves in the parameters of the secondary surface. Returns -1 when an edge
-// has such a curve already or can't get one; the curves made until then remain.
+// Computes the edges' curves in the parameters of the secondary surface, which has the same shape
+// in another form (mostly NURB). Returns 0, or -1 when an edge has such a curve already or can't
+// get one; the curves made until then remain.
 int dglFaceBuildSecondaryPSCurves(dglFace* face, double tolerance);

@@ -23,7 +23,8 @@
 #include "geometry/dmd/vector.h"
 
 int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[3]) {
-  // Smallest width of a polygon in model units: 0.01 micrometres when they are metres.
+  // Smallest width, in model units, of a polygon from which a plane is computed: 0.01 micrometres
+  // when they are metres.
   constexpr double kFlat = 1e-8;
   assert(plane->type == DGL_SURFACE_PLANE && count > 0);
   assert(std::equal(points[0], points[0] + 3, points[count - 1]));
@@ -50,8 +51,9 @@ int dglPlaneFitPolygon(dglSurface* plane, int32_t count, const double (*points)[
 
 namespace {
 
-// True when every loop has edges, each edge has a curve in space, and none has one in the parameter
-// plane, which doesn't exist before the plane has a frame.
+// Whether the face's plane can be computed from its loops: every loop has edges, each edge has a
+// curve in space, and none has one in the parameter plane, which doesn't exist before the plane has
+// a frame.
 bool isReadyForFit(const dglFace* face) {
   for (const dglLoop* loop = face->loops; loop; loop = loop->next) {
     if (!loop->edges) return false;
@@ -94,9 +96,9 @@ bool bends(const dglCurve* curve) {
          curve->type == DGL_CURVE_NURB || curve->type == DGL_CURVE_COMPOSITE;
 }
 
-// The path of an edge in the parameter plane. A list of parameter points doesn't show what lies
-// between the points, so the path is then computed from the curve in space, and the list only says
-// where to search.
+// The path of an edge in the parameter plane. It can be computed for every parameter. An edge may
+// have only a list of points in the parameter plane, which doesn't show what lies between them. Its
+// path is then computed from the curve in space, and the list only says where to search.
 class Way {
  public:
   Way(const dglSurface* surface, const dglEdge* edge, double tolerance)
@@ -130,16 +132,19 @@ class Way {
   const dglCurve* guide_ = nullptr;
 };
 
-// Widens the box by the largest (`sign` 1) or smallest (-1) value of one coordinate between two
-// parameters, where the coordinate has at most one peak: golden-section search (Kiefer, 1953).
+// Widens the box by the largest (`sign` 1) or smallest (`sign` -1) value that the coordinate `axis`
+// takes on the path between `low` and `high`. The coordinate must have at most one peak there; it
+// is found by golden-section search (Kiefer, 1953).
 void addExtreme(const Way& way, int axis, int sign, double low, double high, double box[6]) {
   constexpr double kGolden = 0.6180339887498949;
-  // Narrows the interval to 1e-10 of its length, where a peak is flat to a double.
+  // Number of steps of the search. They narrow the interval to 1e-10 of its length; nearer to a
+  // peak, the values no longer differ in double precision.
   constexpr int kSteps = 48;
   constexpr double kBeside = 1e-5;
   double point[3];
   const auto valueAt = [&](double t) { return way.find(t, point) ? sign * point[axis] : -1e300; };
-  // Mostly the largest value is at an end, and no search is needed.
+  // Mostly the coordinate has its extreme value at `low` or `high`, and no search between them is
+  // needed.
   const double ends[2] = {valueAt(low), valueAt(high)};
   const double beside = kBeside * (high - low);
   if (valueAt(low + beside) <= ends[0] || valueAt(high - beside) <= ends[1]) return;
@@ -161,7 +166,8 @@ void addExtreme(const Way& way, int axis, int sign, double low, double high, dou
   if (way.find(valueA > valueB ? a : b, point)) dglBoxAddPoint(box, point);
 }
 
-// Widens the box by the exact extents of the path in u and v.
+// Widens the box by the exact extents in u and v of an edge's path in the parameter plane. False
+// when a point of the path can't be computed.
 bool addParameterBox(const Way& way, double box[6]) {
   const dglCurve* curve = way.curve;
   const std::vector<double> parameters = dglCurveSampleParameters(curve, bends(curve) ? 4 : 1);
@@ -180,7 +186,9 @@ bool addParameterBox(const Way& way, double box[6]) {
       for (size_t i = 1; i < points.size(); i++) {
         if (value(points[i]) > value(points[top])) top = i;
       }
-      // On a closed path, an extreme at an end may lie on either side of it.
+      // The sample with the largest value shows where to search for the real extreme. If it is the
+      // first or the last sample, the path may be closed there. The extreme may then lie just after
+      // the start or just before the end, so both pieces are searched.
       const size_t last = points.size() - 1;
       if (top == 0 || top == last) {
         addExtreme(way, axis, sign, parameters[0], parameters[1], box);

@@ -10,8 +10,10 @@ enum dglFrameFlag : uint32_t {
   DGL_FRAME_TIMES_B = 0x8,  // a missing axis gets the length of `b`
 };
 
-// Copies `axis` to `out` and normalises it unless DGL_FRAME_KEEP is set. When `axis` is null, `out`
-// becomes the unit vector of a x b; when `a` or `b` is null too, `out` is unchanged.
+// Computes one axis of a frame. Copies `axis` to `out`, normalised unless `flags` has
+// DGL_FRAME_KEEP, and then multiplied by `scale` if it has DGL_FRAME_SCALE. When `axis` is null,
+// the unit vector of the cross product a x b takes its place; when `a` or `b` is null too, `out` is
+// unchanged.
 void dglFrameFromAxes(double out[3], const double axis[3], double scale, const double a[3],
                       const double b[3], uint32_t flags);
 

@@ -5,7 +5,8 @@
 
 void dglInit();
 
-// Number of the monitor module "dgl". Before dglInit it is 0, and nothing is printed.
+// The number under which the module "dgl" prints messages with dpgMonitor. Before dglInit it is 0,
+// and nothing is printed.
 extern int32_t dglModule;
 
 enum dglMonitorFlag : uint32_t {

@@ -102,7 +102,9 @@ int dglLoopSwapPSCurves(dglLoop* loop) {
 
 namespace {
 
-// Adds an edge for each side of the parameter rectangle, from one of the `corners` to the next.
+// Adds one edge for each side of the surface's parameter rectangle, and stores the new edges in
+// `sides`. `corners` has the four corners in the order of the loop, each as two numbers: 0 for the
+// start and 1 for the end of the range in u, and the same for v.
 void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEdge* sides[4]) {
   const dglSurface* surface = face->surface;
   for (int i = 0; i < 4; i++) {
@@ -115,8 +117,10 @@ void addSides(const dglFace* face, dglLoop* loop, const int (*corners)[2], dglEd
   }
 }
 
-// Gives two opposite sides their curves in space: the same curve where the surface closes, none at
-// a pole.
+// Gives the edges `start` and `end`, two opposite sides of the surface's parameter rectangle, their
+// curves in space: the same curve when the surface is closed there, none for a side that is a pole
+// (a single point in space). `startPole`, `endPole` and `closed` are the flags by which the surface
+// shows these cases.
 void buildSideCurves(const dglFace* face, dglEdge* start, dglEdge* end, uint32_t startPole,
                      uint32_t endPole, uint32_t closed, double tolerance) {
   const uint32_t flags = face->surface->flags;

@@ -1,7 +1,7 @@
 // Model-space curves: the edge between two faces, or a free curve of a shape, with its polyline.
 //
-// References are counted as for dglCurve (curve.h), and records of upper layers that keep a
-// dglMSCurve count theirs too.
+// References are counted as for dglCurve (curve.h), and the objects of other modules that keep a
+// dglMSCurve are counted, too.
 #pragma once
 
 #include <cstdint>
@@ -35,9 +35,10 @@ struct dglMSCurve {
 dglMSCurve* dglMSCurveCreate(dglCurve* curve);  // `curve` may be null
 dglMSCurve* dglMSCurveAlloc();
 
-// Remembers which model-space curves have been copied. Records that share curves share the copies
-// as well when all are copied with the same dglCurveCopies, into one octree and by one matrix. The
-// originals must not be freed before this object.
+// Several faces and edge lists can use the same curve in space (dglMSCurve). This remembers which
+// of these curves have been copied. When all are copied with the same dglCurveCopies, the copies
+// share their curves as the originals do. They must be copied into one octree and by one matrix.
+// The originals must not be freed before this object.
 struct dglCurveCopies {
   std::unordered_map<const dglMSCurve*, dglMSCurve*> made;  // one reference on each copy
 
@@ -47,19 +48,20 @@ struct dglCurveCopies {
 };
 
 // Copies a curve, transformed by `matrix` unless that is null. The polyline of the copy goes into
-// `octree`; when that is null, the copy has none. With `copies`, a curve is copied once, and later
-// calls return the same copy.
+// `octree`, the mesh of the shape; when that is null, the copy has none. With `copies`, a curve is
+// copied once, and later calls return the same copy.
 dglMSCurve* dglMSCurveCopy(dotOctree* octree, const dglMSCurve* msCurve, const double matrix[16],
                            dglCurveCopies* copies = nullptr);
 
 void dglMSCurveRelease(dglMSCurve* msCurve);
 
-// Sets `points` to an array of points along the curve, which the caller releases with free().
-// Returns their number, or -1 on failure.
+// Sets `points` to an array of points along the curve, which the caller releases with free(). The
+// points are so close that the polyline through them stays within `limits`. Returns their number,
+// or -1 on failure.
 int32_t dglMSCurveTessellate(const dglMSCurve* msCurve, const dglSettings& limits,
                              double (**points)[3]);
 
-// Returns the polyline and makes it in `octree` when there is none yet. Returns null when that
-// fails. A null `appearance` stands for the default one.
+// Returns the polyline that stands for the curve in the mesh of the shape, `octree`. Makes it when
+// there is none yet. Returns null when that fails. A null `appearance` stands for the default one.
 dotLodSet* dglMSCurveBuildTessellation(dotOctree* octree, dappAppearance* appearance,
                                        dglMSCurve* msCurve, const dglSettings& limits);

@@ -12,7 +12,9 @@
 bool dglSurfaceIsPole(const dglSurface* surface, int direction, double value, double tolerance) {
   const double* range = direction == 0 ? surface->rangeU : surface->rangeV;
   double point[3], first[3] = {};
-  // The samples are unevenly spaced, so that no symmetric surface has equal points at all of them.
+  // At a pole, all points of the line are the same point in space. Three of them are compared. They
+  // are unevenly spaced, since a symmetric surface may have equal points at even distances without
+  // being a pole.
   for (const double share : {0.1, 0.4, 0.8}) {
     double uv[2] = {value, value};
     uv[direction] = range[0] + share * (range[1] - range[0]);

@@ -13,6 +13,7 @@ struct dglSettings {
   double maxEdgeAngleCos = 0.259;
   double maxEdgeLength = -1;  // negative: no limit
   int32_t coedgePrefer = 0;
-  // dglFaceCheck replaces surfaces by simpler kinds of the same shape
+  // Whether dglFaceCheck replaces surfaces by simpler kinds of the same shape, for example a flat
+  // ruled surface by a plane.
   bool simplifySurfaces = false;
 };

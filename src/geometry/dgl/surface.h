@@ -40,7 +40,8 @@ enum dglSurfaceFlag : uint32_t {
   DGL_SURFACE_POLE_V_START = 0x4000,
   DGL_SURFACE_POLE_V_END = 0x8000,
   DGL_SURFACE_FITTED = 0x1000000,  // the ranges were fitted to the face's loops
-  // DGL_PASS_UNITS, DGL_PASS_PLACEMENT (curve.h)
+  // Surfaces can also have the flags DGL_PASS_UNITS (converted to the file's units) and
+  // DGL_PASS_PLACEMENT (placed with the model), which curve.h defines.
 };
 
 struct dglSurfaceFrame {  // cylinder, plane, sphere
@@ -89,7 +90,8 @@ struct dglSurfaceTorus {
   double axisCos;  // cosine of v where the tube meets the axis; 2 when it doesn't
 };
 
-// `data` always fits `type`, and no other surface shares it.
+// An exact surface. `data` points to the struct for this `type` of surface, such as
+// dglSurfaceTorus, and no other surface shares it.
 struct dglSurface {
   double rangeU[2];
   double rangeV[2];
@@ -102,41 +104,44 @@ struct dglSurface {
 
 // ---- Constructors
 //
-// One of the axes `x`, `y` and `z` may be null and is then computed from the other two. The given
-// axes are multiplied by the scales or radii as they are, without being normalised. A new surface
-// has its natural ranges.
+// The functions below create surfaces whose ranges cover the whole geometry. One of the axes `x`,
+// `y` and `z` may be null and is then computed from the other two. The given axes are multiplied by
+// the scales or radii as they are, without being normalised.
 
-// The radius is radialScale * s0 at the origin (v = 0) and radialScale * s1 at origin + axialScale
-// * z (v = 1).
+// Creates a cone or cylinder. Its radius is radialScale * s0 at the origin (v = 0) and radialScale
+// * s1 at origin + axialScale * z (v = 1).
 dglSurface* dglSurfaceCreateCone(const double origin[3], const double x[3], const double y[3],
                                  const double z[3], double radialScale, double axialScale,
                                  double s0, double s1);
 dglSurface* dglSurfaceCreateCylinder(const double origin[3], const double x[3], const double y[3],
                                      const double z[3], double radialScale, double axialScale);
 
-// Without an origin, the plane gets its frame later from the face's boundary (dglFaceFitPlane).
+// Creates a plane. When `origin` is null, the plane gets its origin and axes later, from the face's
+// boundary (dglFaceFitPlane).
 dglSurface* dglSurfaceCreatePlane(const double origin[3], const double x[3], const double y[3],
                                   const double z[3]);
 dglSurface* dglSurfaceCreateSphere(const double centre[3], const double x[3], const double y[3],
                                    const double z[3], double radius);
 
-// The minor axes span the circle of the tube at u = 0. A major radius of 0 gives a sphere.
+// Creates a torus. The major axes span the circle round which the tube runs; the minor axes span
+// the circle of the tube at u = 0. A major radius of 0 gives a sphere.
 dglSurface* dglSurfaceCreateTorus(const double centre[3], const double majorX[3],
                                   const double majorY[3], const double majorZ[3],
                                   double majorRadius, const double minorX[3],
                                   const double minorY[3], const double minorZ[3],
                                   double minorRadius);
 
+// The next functions create surfaces that arise when a curve is swept, or that connect two curves.
 // The curves may be null and be set later (dglSurface...SetCurve).
 dglSurface* dglSurfaceCreateExtrusion(dglCurve* curve, const double direction[3], double length);
 dglSurface* dglSurfaceCreateRevolve(dglCurve* profile, const double point[3], const double axis[3]);
 dglSurface* dglSurfaceCreateRuled(dglCurve* curve1, dglCurve* curve2);
 
-// Takes ownership of `nurb`. Returns null when `nurb` is null.
+// Creates a surface that takes ownership of `nurb`. Returns null when `nurb` is null.
 dglSurface* dglSurfaceCreateNurb(dnrbSurface* nurb);
 
-// Creates a NURB surface from arguments that dnrbSurfaceCreateFromDNM
-// (geometry/dnrb/surface_create.h) explains.
+// Creates a NURB surface from its degrees, control points and knots. The description of
+// dnrbSurfaceCreateFromDNM (geometry/dnrb/surface_create.h) explains the arguments.
 dglSurface* dglSurfaceCreateNurbFromDNM(int32_t rationalMode, const int32_t degrees[2],
                                         const int32_t counts[2], const double (*points)[4],
                                         const int32_t knotTypes[2],
@@ -158,9 +163,11 @@ enum dglRangeMode : uint32_t {
   DGL_RANGE_WIDEN = 0x4,  // ends snap outwards only
 };
 
-// Sets the ranges that `mode` chooses (null: the natural one) and the flags for closed directions
-// and poles. Range ends that are close to a quarter turn or to an end of the natural range snap to
-// it, and the given arrays are changed too.
+// Sets the surface's range in u, in v or in both, as the bits DGL_RANGE_... of `mode` say. Null
+// stands for the range that covers the whole geometry (the natural range). Also sets the flags for
+// closed directions and for poles, sides of the surface that are one point. Range ends that are
+// close to a quarter turn or to an end of the natural range are moved exactly there, also in the
+// given arrays.
 void dglSurfaceCalculateInfo(dglSurface* surface, uint32_t mode, double rangeU[2],
                              double rangeV[2]);
 void dglSurfaceSetRange(dglSurface* surface, double rangeU[2], double rangeV[2]);
@@ -181,7 +188,7 @@ void dglSurfaceFlipSense(dglSurface* surface);
 bool dglSurfaceIsForward(const dglSurface* surface);
 void dglSurfaceSetOffset(dglSurface* surface, double distance);  // 0: none
 
-// Sets the curves of a surface, which may be null, and the natural ranges that follow from them.
+// Sets the curves of a surface, which may be null, and the parameter ranges that follow from them.
 // Returns 0, or -1 when the surface is of another kind.
 int dglSurfaceExtrusionSetCurve(dglSurface* surface, dglCurve* curve);
 int dglSurfaceRevolveSetCurve(dglSurface* surface, dglCurve* profile);
@@ -190,5 +197,6 @@ int dglSurfaceRuledSetCurve2(dglSurface* surface, dglCurve* curve);
 int dglSurfaceRuledSetCurves(dglSurface* surface, uint32_t mask, dglCurve* curve1,
                              dglCurve* curve2);  // mask 0x1: set curve1, 0x2: set curve2
 
-// Call this after the profile curve was changed in place.
+// Finds out anew whether the profile of a surface of revolution lies in a plane through the axis.
+// To be called after the profile curve was changed in place.
 void dglSurfaceRevolveCalcPlane(dglSurface* surface);

@@ -33,7 +33,8 @@ dglSurface* withNaturalRanges(dglSurface* surface) {
   return surface;
 }
 
-// Writes the axes x and y of a frame. A missing one gets the length of the other.
+// Sets the axes x and y of a frame. When one of them isn't given, it is computed and gets the
+// length of the other.
 void setAxesXy(double outX[3], double outY[3], const double x[3], const double y[3],
                const double z[3], double scale, uint32_t flags) {
   assert(dglFrameIsDefined(x, y, z));
@@ -219,13 +220,14 @@ int dglSurfaceRuledSetCurves(dglSurface* surface, uint32_t mask, dglCurve* curve
   return 0;
 }
 
-// Finds the plane of the profile. Each point of the profile has a direction in which it turns round
-// the axis. When the profile lies in a plane through the axis, all these directions are normal to
-// that plane.
+// Finds out whether the profile of a surface of revolution lies in a plane through the axis. Each
+// point of the profile has a direction in which it turns round the axis. In a plane through the
+// axis, all these directions are normal to the plane.
 void dglSurfaceRevolveCalcPlane(dglSurface* surface) {
   constexpr int kSamples = 8;
-  // Relative to the largest distance from the axis: more than the rounding of a profile in a file,
-  // less than a visible bend.
+  // The profile is the curve that turns round the axis of a surface of revolution. It counts as
+  // flat up to this distance from a plane, relative to its largest distance from the axis. That is
+  // more than the rounding of a profile in a file, and less than a visible bend.
   constexpr double kFlat = 1e-6;
   auto* revolve = static_cast<dglSurfaceRevolve*>(surface->data);
   const dglCurve* profile = revolve->curve;

@@ -14,7 +14,8 @@
 
 namespace {
 
-// Rotates `v` about the unit vector `axis` by the right-hand rule.
+// Rotates `v` about the unit vector `axis` by `angle` in radians, counter-clockwise when `axis`
+// points towards the viewer.
 dmdVector rotate(const dmdVector& v, const dmdVector& axis, double angle) {
   const double c = std::cos(angle), s = std::sin(angle);
   return c * v + s * cross(axis, v) + (1 - c) * dot(axis, v) * axis;
@@ -27,12 +28,14 @@ bool isThere(const dglCurve* curve) {
   return curve;
 }
 
-// Wraps `t` into the knot range of a closed direction.
+// Returns a parameter u or v, moved by whole periods into the range of its knots if the surface is
+// `closed` in this direction. Otherwise returns `t` itself.
 double wrapParameter(double t, const dnrbKnotVector* knots, bool closed) {
   return closed ? dglWrapBetween(t, knots->knots[0], knots->knots[knots->knotCount - 1]) : t;
 }
 
-// Wraps `t` into the range of a closed curve, since not every kind of curve does so itself.
+// Moves `t` by whole periods into the range of a closed curve, since not every kind of curve does
+// so itself.
 double wrapParameter(double t, const dglCurve* curve) {
   const double first = curve->range[0], last = curve->range[1], period = last - first;
   if (!(curve->flags & DGL_CURVE_CLOSED) || (t >= first && t <= last)) return t;
@@ -44,8 +47,9 @@ void wrapParameters(const dnrbSurface* nurb, const double uv[2], double wrapped[
   wrapped[1] = wrapParameter(uv[1], nurb->knotsV, nurb->shape & DNRB_CLOSED_V);
 }
 
-// The two ends of a ruled surface's straight line at u, with their derivatives by u. find() returns
-// false after it has reported an error.
+// A ruled surface connects two curves by straight lines. This struct has the two ends of the line
+// at `u`, and their derivatives by u. find() computes them, or returns false after it has reported
+// an error.
 struct Ruling {
   dmdVector point[2];
   dmdVector derivative[2];
@@ -67,7 +71,7 @@ struct Ruling {
   }
 };
 
-// Vector from the centre of the tube to its surface at `v`, for u = 0.
+// Returns the vector from the centre of a torus's tube to the surface at `v`, for u = 0.
 dmdVector tubeRadius(const dglSurfaceTorus* torus, double v) {
   return std::cos(v) * dmdVector(torus->minorAxisX) + std::sin(v) * dmdVector(torus->minorAxisY);
 }
@@ -77,14 +81,15 @@ dmdVector torusPoint(const dglSurfaceTorus* torus, double u, double v) {
   const dmdVector radius = tubeRadius(torus, v);
   const double outwards = dot(radius, torus->unitMajorAxisX);
   const double c = std::cos(u), s = std::sin(u), lengthX = length(x), lengthY = length(y);
-  // Distance from the torus centre to the tube's centre.
+  // Distance between the centre of the torus and the centre of the tube.
   const double reach = std::hypot(lengthX * c, lengthY * s);
   const dmdVector along = c / lengthX * dmdVector(torus->unitMajorAxisX) +
                           s / lengthY * dmdVector(torus->unitMajorAxisY);
   return dmdVector(torus->point) + c * x + s * y + outwards * reach * along + dot(radius, z) * z;
 }
 
-// Computes a point without the surface's offset. False after a reported error.
+// Computes a point of the surface without the surface's offset, a constant distance by which it is
+// moved along its normals. False after a reported error.
 bool getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
   const double u = uv[0], v = uv[1];
   switch (surface->type) {
@@ -156,13 +161,14 @@ bool getPoint(const dglSurface* surface, const double uv[2], dmdVector* point) {
 
 // ---- Normals
 //
-// The vector (derivative by u) x (derivative by v) turns over beyond the apex of a cone and the
-// poles of a sphere, and where a tube or a profile has passed the axis. Exactly at such a place,
-// the middle of the surface's range decides on the side.
+// The functions below compute normals. The vector (derivative by u) x (derivative by v) changes
+// sides beyond the apex of a cone and the poles of a sphere, and where the tube of a torus or a
+// profile has passed the axis. Exactly at such a place, the middle of the surface's range decides
+// on the side.
 
-// How near to an apex, a pole or the axis a point counts as lying on it. A curve that ends there
-// may miss it slightly, and the normal must not turn over for that. Points that really lie beyond,
-// but nearer than this, get the normal of the wrong side.
+// Distances within which a point counts as lying on an apex, a pole or the axis. A curve that ends
+// there may miss it slightly, and the normal must not change sides for that. So points that really
+// lie beyond, but nearer than this, get the normal of the wrong side.
 constexpr double kAtApex = 1e-4;    // in v
 constexpr double kAtPole = 0.0015;  // in radii, or five minutes of arc
 constexpr double kAtAxis = 1e-6;    // relative to the distance in the middle of the range
@@ -189,8 +195,9 @@ dmdVector sphereNormal(const dglSurfaceFrame* frame, double u, double v, const d
 dmdVector torusNormal(const dglSurfaceTorus* torus, double u, double v, const double rangeV[2]) {
   dmdVector normal = unit(tubeRadius(torus, v));
   if (torus->axisCos <= 1) {
-    // Signed distance of the tube's surface from the axis, in minor radii; negative beyond the
-    // axis.
+    // A torus is a tube that is bent round an axis. Returns the signed distance of the tube's
+    // surface from this axis, in radii of the tube. It is negative where the tube reaches beyond
+    // the axis.
     const auto distance = [&](const dmdVector& radius) {
       return dot(radius, torus->unitMajorAxisX) + std::fabs(torus->axisCos);
     };
@@ -201,8 +208,9 @@ dmdVector torusNormal(const dglSurfaceTorus* torus, double u, double v, const do
   return rotate(normal, torus->majorAxisZ, u);
 }
 
-// Direction in which the profile's point at `v` turns round the axis, as long as the point's
-// distance from the axis. Zero when there is no point.
+// A surface of revolution arises when a profile curve turns round an axis. Returns the direction in
+// which the profile's point at `v` moves then, as a vector as long as the point's distance from the
+// axis. Zero when the profile has no such point.
 dmdVector profileTurn(const dglSurfaceRevolve* revolve, double v) {
   double point[3];
   if (dglCurveGetPoint(revolve->curve, wrapParameter(v, revolve->curve), point)) return {0, 0, 0};
@@ -233,7 +241,8 @@ bool getRuledNormal(const dglSurfaceRuled* ruled, double u, double v, dmdVector*
   const dmdVector across = ruling.point[1] - ruling.point[0];
   const dmdVector byU = (1 - v) * ruling.derivative[0] + v * ruling.derivative[1];
   *normal = cross(byU, across);
-  // Where all lines meet in one point, the derivatives at their other ends give the direction.
+  // Where all straight lines of a ruled surface meet in one point, the derivative by u is zero. The
+  // derivatives at the other ends of the lines give the direction instead.
   const dmdVector around = ruling.derivative[0] + ruling.derivative[1];
   if (squaredLength(*normal) == 0) *normal = cross(around, across);
   return true;

@@ -16,9 +16,10 @@
 
 struct dglSurface;
 
-// Returns 0, or -1 after it has reported an error.
+// Computes the point at the parameters `uv`. Returns 0, or -1 after it has reported an error.
 int dglSurfaceGetPoint(const dglSurface* surface, const double uv[2], double point[3]);
 
-// Computes the unit normal in the direction of (derivative by u) x (derivative by v), also at
-// poles. The normal is zero where there is none. Returns 0, or -1 when a point can't be computed.
+// Computes the unit normal in the direction of (derivative by u) x (derivative by v). That also
+// works at a pole, where a whole side of the surface is one point. The normal is zero where there
+// is none. Returns 0, or -1 when a point can't be computed.
 int dglSurfaceGetNormal(const dglSurface* surface, const double uv[2], double normal[3]);

@@ -11,7 +11,9 @@ namespace {
 constexpr double kPi = std::numbers::pi;
 constexpr double kSameEnd = 1e-8;  // relative to the natural range: range ends with nine digits
 
-// One parameter direction: its rules and the names of its flags.
+// What the functions below need to know of one parameter direction, u or v: the range that covers
+// the whole geometry (the natural range), whether range ends snap to quarter turns, and the flags
+// for this direction.
 struct Direction {
   double natural[2] = {0, 1};
   bool snaps = false;  // range ends snap to quarter turns
@@ -22,7 +24,8 @@ struct Direction {
   uint32_t endPoleFlag;
 };
 
-// Which ends of the natural range a given range reaches.
+// Whether the new range of a surface reaches the start and the end of the natural range, which
+// covers the whole geometry.
 struct Hits {
   bool start = true;
   bool end = true;
@@ -45,8 +48,8 @@ void setNatural(Direction* direction, const dnrbKnotVector* knots) {
   setNatural(direction, knots->knots[0], knots->knots[knots->knotCount - 1], false);
 }
 
-// Finds the natural ranges. False for an unknown type and for a surface that still lacks its
-// curves.
+// Finds the ranges of u and v that cover the whole geometry of the surface. False for an unknown
+// type and for a surface that still lacks its curves.
 bool findNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
   switch (surface->type) {
     case DGL_SURFACE_CONE:
@@ -85,8 +88,9 @@ bool findNaturalRanges(const dglSurface* surface, Direction* u, Direction* v) {
   return false;
 }
 
-// Returns a range end or, when one is close, the quarter turn next to it. `inwards` is +1 for the
-// start of a range and -1 for its end. An end may move further outwards than inwards: a slightly
+// Returns `end`, an end of a range of angles in radians, or the multiple of a quarter turn next to
+// it if that is close. `inwards` is +1 for the start of a range and -1 for its end. With `widen`,
+// ends only move outwards. Otherwise an end may move further outwards than inwards: a slightly
 // larger range does no harm, but a smaller one leaves a gap.
 double snapToQuarterTurn(double end, int inwards, bool widen) {
   constexpr double kInside = 1e-5, kOutside = 1e-7;
@@ -103,7 +107,10 @@ bool snapToNatural(double* end, double natural, int inwards, double tolerance, b
   return true;
 }
 
-// Sets one range of the surface and its flags for a natural or trimmed range.
+// Sets the range of the surface in one direction to `range`, or to the natural range, which covers
+// the whole geometry, if that is null. With `widen`, the ends may only be moved outwards when they
+// are rounded. Also sets the flags that say whether this is the natural range or a part of it.
+// Returns which ends of the natural range are reached.
 Hits setRange(dglSurface* surface, const Direction& direction, bool widen, double range[2],
               double stored[2]) {
   Hits hits;

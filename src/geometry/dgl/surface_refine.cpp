@@ -10,7 +10,7 @@
 
 namespace {
 
-// The limits of a search in one parameter direction.
+// How far a search may go in one parameter direction.
 struct Reach {
   double first;
   double last;
@@ -32,8 +32,8 @@ struct Place {
   double distance;  // squared, from the target
 };
 
-// Derivatives by u and v, measured in fractions of the surface's ranges, so that both directions
-// have the same scale.
+// First and second derivatives of a surface point by u and v. They are measured in fractions of the
+// surface's ranges, so that both directions have the same scale.
 struct Slopes {
   dmdVector first[2];
   dmdVector second[2];
@@ -43,8 +43,9 @@ struct Slopes {
 enum Ways { kAlongU = 1, kAlongV = 2, kBoth = 3 };
 
 // Finds the nearest point by Newton's method on the squared distance. The derivatives come from
-// differences, since offset surfaces and those made of arbitrary curves have no others. Every step
-// reduces the distance.
+// differences between points, since some surfaces have no formula for them: those made of arbitrary
+// curves, and those with an offset (a constant distance along the normals). Every step reduces the
+// distance.
 class Descent {
  public:
   Descent(const dglSurface* surface, const dmdVector& target, const double start[2])
@@ -56,12 +57,14 @@ class Descent {
                           flags & DGL_SURFACE_STRAIGHT_V);
   }
 
-  // at(), differentiate() and walk() return false where the surface has no point.
+  // at(), differentiate() and walk() compute points of the surface. They return false where it has
+  // none.
   bool at(double u, double v, Place* place) const;
   bool differentiate(const Place& here, Slopes* slopes) const;
   bool walk(const double step[2], Place* here) const;
 
-  // Computes the next step. Returns how far it leads in space.
+  // Computes the next step of the search. `ways` says which parameters may change: kAlongU, kAlongV
+  // or kBoth. Returns how far the step leads in space.
   double propose(const Place& here, const Slopes& slopes, int ways, double step[2]) const;
 
  private:
@@ -117,7 +120,8 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
   const dmdVector *first = slopes.first, *second = slopes.second;
   const dmdVector rest = target_ - here.point;
   double gain[2] = {dot(rest, first[0]), dot(rest, first[1])};
-  // At an edge that the step would cross, only the other direction is searched.
+  // At an end of the surface's range, a step could leave the surface. Then only the other parameter
+  // is changed, which leads along the border.
   bool fixed = false;
   for (int i = 0; i < 2; i++) {
     const Reach& reach = reach_[i];
@@ -153,7 +157,8 @@ double Descent::propose(const Place& here, const Slopes& slopes, int ways, doubl
   return length(way);
 }
 
-// Takes the step, halved until it reduces the distance. False where the surface has no point.
+// Makes a step of the search for the nearest point. The step is halved until it reduces the
+// distance. False where the surface has no point.
 bool Descent::walk(const double step[2], Place* here) const {
   constexpr int kMaxHalvings = 12;  // a step a thousand times shorter gains nothing either
   double share = 1;
@@ -173,7 +178,8 @@ int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
                               const double point[3], double tolerance, double uv[2],
                               double surfacePoint[3]) {
   constexpr int kMaxSteps = 100;  // a search that creeps along a crease gives up
-  // Relative to the precision: the search ends when a step would move or gain less.
+  // The search ends when a step would move the point by less than kLeastStep, or reduce its
+  // distance by less than kLeastGain. Both are in multiples of the search's precision.
   constexpr double kLeastStep = 0.1, kLeastGain = 0.01;
   const dmdVector target = point;
   const Descent descent(surface, target, start);
@@ -185,8 +191,8 @@ int32_t dglSurfaceRefinePoint(const dglSurface* surface, const double start[2],
     Slopes slopes = {};
     complete = descent.differentiate(here, &slopes);
     moves = false;
-    // At a crease of the surface only steps along the crease help, so each direction is tried alone
-    // too.
+    // On a crease of the surface only steps along the crease reduce the distance, so steps in u
+    // alone and in v alone are tried too.
     for (const int ways : {kBoth, kAlongV, kAlongU}) {
       const double before = std::sqrt(here.distance);
       double step[2];

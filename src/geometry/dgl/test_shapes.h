@@ -28,7 +28,9 @@ struct Release {
 using ExactCurve = std::unique_ptr<dglCurve, Release>;
 using ExactSurface = std::unique_ptr<dglSurface, Release>;
 
-// The tolerance between points follows the chord height, as a recipe sets it.
+// Makes settings from the limits for triangles: their distance from the surface (the chord height),
+// the angle between neighbours in radians, and the length of their sides. The tolerance between
+// points follows from the chord height, as in a real conversion.
 inline dglSettings makeLimits(double chordHeight, double angle, double length) {
   dglSettings limits;
   limits.maxChordHeight = chordHeight;
@@ -39,7 +41,7 @@ inline dglSettings makeLimits(double chordHeight, double angle, double length) {
   return limits;
 }
 
-// NaN where there is no point.
+// Returns the curve's point at `t`, or NaN coordinates where there is none.
 inline dmdVector at(const dglCurve* curve, double t) {
   double point[3] = {NAN, NAN, NAN};
   dglCurveGetPoint(curve, t, point);
@@ -84,7 +86,8 @@ inline dglCurve* line(const dmdVector& from, const dmdVector& to) {
   return dglCurveCreateLine(start, direction);
 }
 
-// A wave with a knot at each of its zeros and peaks in between.
+// Creates a NURB curve in the form of a wave, which rises from 0 to `height` and falls to 0 again
+// `peaks` times.
 inline dglCurve* wave(int32_t peaks, double length, double height) {
   std::vector<double> points(3 * (2 * peaks + 1)), parameters(2 * peaks + 1);
   auto* p = reinterpret_cast<double(*)[3]>(points.data());

@@ -16,8 +16,8 @@
 #include "geometry/dgl/test_triangles.h"
 #include "mesh/dot/octree.h"
 
-// One use of an edge by a loop. Seen from outside the solid, the face lies to the right of the
-// edge.
+// An edge of the solid as a part of one face's boundary. Seen from outside the solid, the face lies
+// to the right of the edge.
 struct Use {
   dglMSCurve* edge;
   bool along = true;
@@ -55,7 +55,7 @@ struct TestSolid {
     return {edges.back()};
   }
 
-  // Cuts a closed curve into edges. Every second one runs in the opposite direction.
+  // Cuts a closed curve into edges. Every second edge runs against the curve.
   Way closedEdge(dglCurve* curve) {
     const ExactCurve whole(curve);
     const double start = curve->range[0], span = curve->range[1] - start;
@@ -75,7 +75,8 @@ struct TestSolid {
     return way;
   }
 
-  // `isOutward`: the normal (derivative by u) x (derivative by v) points out of the solid.
+  // Adds a face with the given boundaries. `isOutward` says that the surface's normal, (derivative
+  // by u) x (derivative by v), points out of the solid.
   dglFace* face(dglSurface* surface, bool isOutward, const std::vector<Way>& loops) {
     if (asNurbs) setEnds(surface);
     if (dglSurface* nurb = asNurbs ? dglSurfaceToNurb(surface) : nullptr) {
@@ -94,8 +95,8 @@ struct TestSolid {
     return face;
   }
 
-  // Sets ranges for a NURB form, which can't be infinite: larger than the solid, but a torus ends
-  // where it meets its own axis.
+  // Gives infinite surfaces, such as planes, finite ranges that are larger than the solid, because
+  // a NURB surface can't be infinite. A torus that meets its own axis gets a range that ends there.
   static void setEnds(dglSurface* surface) {
     double wide[2] = {-9, 9};
     if (surface->type == DGL_SURFACE_TORUS) {
@@ -120,7 +121,8 @@ struct TestSolid {
     }
   }
 
-  // check() and tessellate() name the faces that fail.
+  // check() prepares all faces of the solid with dglFaceCheck, and tessellate() makes their
+  // triangles. When one of them fails, the test's message tells the index of the face.
   void check() {
     for (size_t i = 0; i < faces.size(); i++) {
       EXPECT_EQ(dglFaceCheck(faces[i], limits), 0) << "face " << i;

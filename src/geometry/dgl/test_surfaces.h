@@ -10,7 +10,7 @@ constexpr dglSurfaceType kSurfaceTypes[] = {
     DGL_SURFACE_NURB,  DGL_SURFACE_PLANE,    DGL_SURFACE_REVOLVE,
     DGL_SURFACE_RULED, DGL_SURFACE_SPHERE,   DGL_SURFACE_TORUS};
 
-// Unit axes at right angles.
+// A random frame: an origin and three unit axes at right angles.
 struct RandomFrame {
   double origin[3], x[3], y[3], z[3];
 
@@ -36,7 +36,7 @@ inline dglSurface* withRange(dglSurface* surface, double u0, double u1, double v
   return surface;
 }
 
-// An open curve in the frame's plane of x and y that rises along x and doesn't meet itself.
+// Creates an open random curve in the frame's xy plane that rises along x and doesn't meet itself.
 inline dglCurve* randomCurve(Random& random, const RandomFrame& frame, double height) {
   constexpr int32_t kCount = 6;
   double points[kCount][3], parameters[kCount];
@@ -91,7 +91,7 @@ inline ExactSurface randomSurface(Random& random, dglSurfaceType type) {
   }
 }
 
-// A new face that all sides of the surface bound.
+// Creates a face whose boundary is that of the whole surface.
 inline dglFace* wholeFace(dglSurface* surface, double tolerance = kNoLimit) {
   dglFace* face = dglFaceCreate();
   dglFaceSetSurface(face, surface);

@@ -48,7 +48,8 @@ inline double volumeOf(const std::vector<Corners>& triangles) {
   return volume;
 }
 
-// Counts the triangle sides without a counterpart. Corners nearer than `tolerance` count as equal.
+// In a closed mesh, each side of a triangle is also a side of its neighbour. Returns how many sides
+// have no such neighbour. Corners nearer than `tolerance` count as equal.
 inline size_t countOpenSides(const std::vector<Corners>& triangles, double tolerance,
                              std::string* where) {
   std::vector<dmdVector> places;

@@ -20,12 +20,13 @@
 
 namespace {
 
-// Used instead of a mask of 0 during one call, so that a curve that serves both sides of a seam,
-// two rails or several members of a composite is changed only once.
+// Marks curves as changed during one call, when the caller gives no mask for that. A curve can be
+// reached several times, for example when two edges of a face share it or when a composite curve
+// contains it twice. The mark makes sure that it is changed only once.
 constexpr uint32_t kOnce = 0x80000000;
 
-// One pass is either a uniform scaling or a transform. direction() changes a vector like the shape;
-// unit() changes only its direction.
+// One change of a shape, either a uniform scaling or a transform by a matrix. direction() changes a
+// vector together with its length; unit() changes only its direction.
 struct Pass {
   double scale = 1;
   const double* matrix = nullptr;
@@ -53,7 +54,8 @@ struct Pass {
     if (!matrix) return std::fabs(scale);
     double s[3];
     dmdMatrixDecompose(nullptr, nullptr, s, matrix);
-    // The third scale is negative when the matrix mirrors.
+    // Return the mean of the scales along x, y and z. When the matrix mirrors, the one along z is
+    // negative, so its absolute value is taken.
     return (s[0] + s[1] + std::fabs(s[2])) / 3;
   }
 };
@@ -64,7 +66,9 @@ bool isDone(uint32_t flags, uint32_t mask) {
   return false;
 }
 
-// Changes a curve and sets the bits of `mask`. Ignores null pointers and curves without geometry.
+// Scales or transforms a curve, unless its flags already have a bit of `mask`. Then sets these
+// bits, so that a curve that several edges share is changed only once. Ignores null pointers and
+// curves without geometry.
 void apply(const Pass& pass, dglCurve* curve, uint32_t mask) {
   if (!curve || !curve->data || isDone(curve->flags, mask)) return;
   curve->flags |= mask;
@@ -129,9 +133,10 @@ void applyToTorus(const Pass& pass, dglSurfaceTorus* torus) {
   vec3::normalise(torus->unitMajorAxisY);
 }
 
-// Reverses what a mirroring turns over. (Derivative by u) x (derivative by v) then points to the
-// other side of the surface, so the sense of the face and the offset are reversed, as are axes of
-// right-handed rotations.
+// Corrects a surface after a transform that mirrors. (Derivative by u) x (derivative by v) then
+// points to the other side of the surface. So the flag for its direction is reversed, and the
+// offset, a distance along the normals, changes its sign. Axes of right-handed rotations are
+// reversed as well.
 void turnOver(dglSurface* surface) {
   surface->flags ^= DGL_SURFACE_BACKWARD;
   surface->offset = -surface->offset;
@@ -228,7 +233,8 @@ void apply(const Pass& pass, dglFace* face, uint32_t mask) {
   face->marks |= mask;
 }
 
-// Clears the mark kOnce from a record and all curves that it contains.
+// Clears the flag kOnce, which says that a curve was already changed in this call, in a curve and
+// in all curves that it contains.
 void forget(dglCurve* curve) {
   if (!curve || !(curve->flags & kOnce)) return;
   curve->flags &= ~kOnce;
@@ -273,7 +279,8 @@ void run(const Pass& pass, Record* record, uint32_t mask) {
   if (!mask) forget(record);
 }
 
-// Changes the point and the axes of a datum.
+// Scales or transforms the point and the axes of a datum (a reference point, axis or plane), unless
+// `flags` already has a bit of `mask`, which says that this was done before.
 void applyToDatum(const Pass& pass, double point[3], std::initializer_list<double*> axes,
                   uint32_t* flags, uint32_t mask) {
   constexpr uint32_t kAxesHaveLength = 0x1;

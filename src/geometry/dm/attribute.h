@@ -13,9 +13,10 @@
 #include <cassert>
 #include <cstdint>
 
-// A node has only 24 bytes, as millions of them exist. `link` is the address of the pointer that
-// leads to this node (user addresses have at most 47 bits), so a node can leave a list of any
-// length at once. Therefore never relink nodes by hand.
+// A node of a list. It has only 24 bytes, as millions of them exist. `link` is the address of the
+// pointer that leads to this node, so a node can leave a list of any length at once. User addresses
+// have at most 47 bits, so they fit into `link`. Never relink nodes by hand, since `link` would
+// then be wrong.
 struct dmAttribute {
   dmAttribute* next;
   void* value;
@@ -25,25 +26,29 @@ struct dmAttribute {
   uint64_t link : 54;
 };
 
-// Adds a new node at the front.
+// Adds a new node at the front of the list. `value` is the address of the record to which the node
+// refers, and `tag` is a number by which the caller tells its kinds of nodes apart.
 dmAttribute* dmAttributeAdd(dmAttribute** list, uint8_t tag, void* value);
 
-// Removes every node with this value, whatever its tag.
+// Removes every node that refers to the record `value`, whatever tag the node has.
 void dmAttributeRemove(dmAttribute** list, const void* value);
 
 void dmAttributeFree(dmAttribute** list);
 
-// Returns the first node with the tag, beginning at `node`, or null when there is none.
+// Returns the first node with this tag, a number by which the caller tells its kinds of nodes
+// apart. The search begins with `node` itself and follows the list. Returns null when there is
+// none.
 dmAttribute* dmAttributeGet(dmAttribute* node, uint8_t tag);
 
-// Returns the first node with the tag in the list that begins at `*link`, or null.
+// Returns the first node with the tag in the list that begins at `*link`, or null when there is
+// none.
 inline dmAttribute* dmAttributeListGet(dmAttribute* const* link, uint8_t tag) {
   return dmAttributeGet(*link, tag);
 }
 
-// For nodes that are part of the record that they refer to. dmAttributeLink puts a node at the
-// front of a list; a node is in one list at a time. dmAttributeUnlink ignores a node that is in no
-// list.
+// Put a node into a list and take it out again without allocating memory: the node is a member of
+// the record to which `value` points. dmAttributeLink puts it at the front. A node can be in one
+// list at a time; dmAttributeUnlink ignores a node that is in none.
 inline void dmAttributeLink(dmAttribute** list, dmAttribute* node, uint8_t tag, void* value) {
   assert(!node->link);
   node->next = *list;

@@ -2,8 +2,8 @@
 
 #include <limits>
 
-// Of the up to three planes that the ray must cross to enter the box, the last one decides (A. Woo,
-// Fast Ray-Box Intersection, 1990).
+// The ray has to cross up to three planes before it is inside the box. The one that it crosses last
+// decides whether it hits the box (A. Woo, Fast Ray-Box Intersection, 1990).
 int dmRayBoxIntersect(const float box[6], const float origin[3], const float direction[3],
                       float* distance) {
   float leave = std::numeric_limits<float>::max();

@@ -1,4 +1,6 @@
-// Collects the objects that the entries of record trees refer to, for the tables of a file.
+// Collects the objects to which records refer. A file lists each of these objects once, in a table,
+// and refers to it by its index there. Each record has a tree of nodes, each node has a list of
+// entries, and each entry may refer to an object.
 //
 // The class `Links` describes how the records are connected:
 //
@@ -13,8 +15,10 @@
 
 #include <cstdint>
 
-// Calls collector->add(object) for each entry of the tree, in order. The collector has to drop
-// objects that it has already. Returns 0.
+// Collects the objects to which the entries in a record's tree refer: calls collector->add(object)
+// for each entry that refers to an object. `tree` is the first node of the tree. Several entries
+// may refer to the same object, so the collector has to ignore objects that it already has. Returns
+// 0.
 template <class Links, class Node, class Collector>
 int dmCollectUniqueTree(const Node* tree, Collector* collector) {
   for (const Node* node = tree; node; node = Links::next(node)) {
@@ -25,7 +29,8 @@ int dmCollectUniqueTree(const Node* tree, Collector* collector) {
   return 0;
 }
 
-// Does the work of dmCollectUniqueTree for the trees of all records in a list.
+// Collects the objects to which any record in a list refers: calls dmCollectUniqueTree for the tree
+// of each record. `list` is the first record.
 template <class Links, class Record, class Collector>
 int dmCollectUnique(Collector* collector, const Record* list) {
   for (const Record* record = list; record; record = Links::next(record)) {
@@ -34,8 +39,9 @@ int dmCollectUnique(Collector* collector, const Record* list) {
   return 0;
 }
 
-// Stores in each entry of a chain the index that its object has in the table. indexOf(object)
-// returns this index.
+// Prepares a list of entries for being written to a file, where all objects stand in one table.
+// Each entry that refers to an object gets the index of this object in the table, which
+// indexOf(object) returns.
 template <class Links, class Entry, class IndexOf>
 void dmRecordListSetIndices(Entry* list, IndexOf indexOf) {
   for (Entry* entry = list; entry; entry = entry->next) {

@@ -7,7 +7,8 @@
 
 namespace {
 
-// Changes two columns: in every row, (p, q) becomes (p cos - q sin, p sin + q cos).
+// Rotates two columns p and q of the matrix by an angle in radians: in every row, (p, q) becomes (p
+// cos - q sin, p sin + q cos).
 void rotateColumns(float matrix[16], int first, int second, float angle) {
   const float c = std::cos(angle);
   const float s = std::sin(angle);
@@ -79,7 +80,7 @@ int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]) {
 }
 
 int dmMatrixInvert(float out[16], const float m[16]) {
-  // The indices run cyclically, so the cofactors already have the right signs.
+  // Compute the cofactors. The indices run cyclically, so they already have the right signs.
   double cofactors[3][3];
   for (int row = 0; row < 3; row++) {
     const float *a = m + 4 * ((row + 1) % 3), *b = m + 4 * ((row + 2) % 3);

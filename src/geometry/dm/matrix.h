@@ -18,7 +18,8 @@ inline void dmMatrixTransformDirection(float out[3], const float vector[3], cons
 
 void dmMatrixMultiply(float out[16], const float a[16], const float b[16]);  // applies a, then b
 
-// Each of these functions adds a step after the transform.
+// Each of these functions adds a rotation, scaling or translation that is applied after the given
+// transform.
 void dmMatrixRotateX(float matrix[16], float angle);
 void dmMatrixRotateY(float matrix[16], float angle);
 void dmMatrixRotateZ(float matrix[16], float angle);
@@ -30,14 +31,18 @@ void dmMatrixTranslate(float matrix[16], const float translation[3]);
 void dmMatrix3Orthonormalise(float matrix[9]);
 void dmMatrixOrthonormalise(float out[16], const float matrix[16]);
 
-// Like dmMatrixOrthonormalise, but keeps the lengths of the rows. Returns 1, or 0 with `out`
-// unchanged when a row has length 0.
+// Makes the three axes (rows) of a transform perpendicular without changing their lengths.
+// dmMatrixOrthonormalise also gives them the length 1. Returns 1, or 0 with `out` unchanged when a
+// row has length 0.
 int dmMatrixOrthonormaliseScaled(float out[16], const float matrix[16]);
 
 // Inverts an affine transform. Always returns 0; a matrix without an inverse gives infinite
 // elements.
 int dmMatrixInvert(float out[16], const float matrix[16]);
 
-// Splits a transform like dmdMatrixDecompose (geometry/dmd/matrix.h).
+// Splits a transform into translation, rotation as a quaternion (x, y, z, w) and scale along the
+// axes; each output may be null. A mirroring matrix gives a negative third scale. Returns 1.
+// Returns 0 for a matrix that also shears or that has an axis of length 0; rotation and scale are
+// then those of the identity.
 int dmMatrixDecompose(float translation[3], float rotation[4], float scale[3],
                       const float matrix[16]);

@@ -9,11 +9,13 @@
 
 namespace {
 
-// Squared sine of the middle angle above which the other two angles count as one. The cosine is
-// 3e-4 there, and matrices rounded to floats would give an error of 2e-4 in each of the two.
+// Limit for the squared sine of the middle Euler angle. Above it, the first and the last rotation
+// are about almost the same axis, and rounding errors would make their two angles inexact. So both
+// are replaced by one rotation about z.
 constexpr double kGimbal = 0.9999999;
 
-// The order of the rotations: M = R(first) R(second) R(third).
+// The order of the axes (0 for x, 1 for y, 2 for z) about which the rotations of Euler angles are
+// made: M = R(first) R(second) R(third).
 struct EulerOrder {
   int first;
   int second;
@@ -90,7 +92,8 @@ void dmQuaternionToMatrix(double matrix[16], const double quaternion[4]) {
 void dmQuaternionToAxisAngle(double axis[3], double* angle, const double quaternion[4]) {
   const double length = std::hypot(quaternion[0], quaternion[1], quaternion[2]);
   for (int i = 0; i < 3; i++) axis[i] = length > 0 ? quaternion[i] / length : i == 0;
-  // Next to no rotation, w may be rounded to more than 1.
+  // When there is hardly any rotation, w may be rounded to more than 1, for which there is no arc
+  // cosine.
   *angle = length > 0 ? 2 * std::acos(std::min(quaternion[3], 1.0)) : 0;
 }
 

@@ -14,11 +14,11 @@ void dmQuaternionRotatePoint(float out[3], const float point[3], const float qua
 
 void dmQuaternionToMatrix(double matrix[16], const double quaternion[4]);
 
-// When there is no rotation, the axis is (1, 0, 0).
+// Computes the axis and the angle of a rotation. When there is no rotation, the axis is (1, 0, 0).
 void dmQuaternionToAxisAngle(double axis[3], double* angle, const double quaternion[4]);
 
-// Compute the angles about x, y and z, which are always stored in this order. For XYZ, the rotation
-// is first about x, then y, then z; for ZXY, it is first about z, then x, then y.
+// Compute the Euler angles about x, y and z, which are always stored in this order. For XYZ, the
+// rotation is first about x, then y, then z; for ZXY, it is first about z, then x, then y.
 void dmMatrixToEulerXYZ(double angles[3], const double matrix[16]);
 void dmMatrixToEulerZXY(double angles[3], const double matrix[16]);
 void dmQuaternionToEulerXYZ(double angles[3], const double quaternion[4]);

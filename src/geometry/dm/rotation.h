@@ -6,7 +6,7 @@
 #include <cmath>
 #include <limits>
 
-// Largest rounding error in a product of unit vectors that should be 0.
+// Largest rounding error in the dot product of two perpendicular unit vectors, which should be 0.
 template <class T>
 constexpr T dmRotationRounding = 4 * std::numeric_limits<T>::epsilon();
 
@@ -43,7 +43,8 @@ void dmRotationToQuaternion(T q[4], const T m[16]) {
   }
 }
 
-// Multiplies the quaternions a and b, and negates the result when its w is negative.
+// Multiplies the quaternions a and b. When w is negative in the result, all four numbers are
+// negated, which gives the same rotation.
 template <class T>
 void dmRotationProduct(T out[4], const T a[4], const T b[4]) {
   const T q[4] = {a[3] * b[0] + a[0] * b[3] + a[1] * b[2] - a[2] * b[1],
@@ -95,14 +96,14 @@ void dmRotationOrthonormalise(T matrix[9]) {
 }
 
 // Splits a 4x4 matrix into translation, rotation (a quaternion) and scale; each output may be null.
-// A mirroring matrix gives a negative third scale. False when the matrix contains anything else;
-// rotation and scale are then those of the identity.
+// A mirroring matrix gives a negative third scale. Returns false for a matrix that also shears or
+// that has an axis of length 0; rotation and scale are then those of the identity.
 template <class T>
 bool dmRotationDecompose(T translation[3], T rotation[4], T scale[3], const T matrix[16]) {
   constexpr T kTiny = dmRotationRounding<T>;
-  // Largest squared difference between the third row and the cross product of the other two: 6
-  // degrees. A larger limit would lose a shear; a smaller one would refuse a rotation that is given
-  // with few digits.
+  // Largest squared difference between the third row and the cross product of the other two, which
+  // corresponds to 6 degrees. With a larger limit, a slight shear would pass as a rotation; with a
+  // smaller one, a rotation that is given with few digits would be refused.
   constexpr T kLargestError = T(0.01);
   if (translation) std::copy_n(matrix + 12, 3, translation);
   if (!rotation && !scale) return true;

@@ -21,7 +21,9 @@ struct {
   dmSkipListNode head = {};
 } list;
 
-// Finds the last node before `key` on each level in use.
+// The nodes of the list are linked on several levels; the higher the level, the more nodes a link
+// skips. Sets before[level] to the last node on this level whose key is below `key`, for each level
+// in use.
 void findBefore(float key, dmSkipListNode* before[DM_SKIP_LIST_LEVELS]) {
   dmSkipListNode* node = &list.head;
   for (int32_t level = list.top; level >= 0; level--) {

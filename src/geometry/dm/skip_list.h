@@ -24,25 +24,28 @@ struct dmSkipListNode {
   dmSkipListItem* bucket;                     // never null
 };
 
-// Has to be the first member of the caller's record.
+// The caller's records are linked into the list by this structure, so it has to be the first member
+// of each record.
 struct dmSkipListItem {
   dmSkipListNode* node;
   dmSkipListItem* next;  // next item with the same key
 };
 
-// Begins an empty list for records of `itemSize` bytes. Items of an earlier list aren't freed.
+// Empties the list and prepares it for records of `itemSize` bytes. Items that are still in it
+// aren't freed.
 void dmSkipListInit(size_t itemSize);
 void dmSkipListFree();  // frees every item that is still in the list
 
 dmSkipListItem* dmSkipListItemCreate();           // pooled; fields not set
 void dmSkipListItemDelete(dmSkipListItem* item);  // after dmSkipListRemove; null is ignored
 
-// Inserts an item. Returns the item that was first with this key before, or null when the key is
-// new.
+// Inserts an item in front of all items with the same key. Returns the item that was the first with
+// this key before the call, or null when there was none.
 dmSkipListItem* dmSkipListInsert(dmSkipListItem* item, float key);
 void dmSkipListRemove(dmSkipListItem* item);  // the item itself stays the caller's
 
 dmSkipListNode* dmSkipListFirst();  // null when the list is empty
 
-// Returns a random level from 0 to 15. Each level is a quarter as likely as the one below.
+// Returns a random number from 0 to 15, the highest level of the skip list on which a new node is
+// linked. Each number is a quarter as likely as the one below.
 int32_t dmSkipListRandomLevel();

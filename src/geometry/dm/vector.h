@@ -1,12 +1,12 @@
 // Vectors of `count` floats.
 #pragma once
 
-// Returns 0 when all elements differ by at most `tolerance`, else -1. With a tolerance of 0, all
-// vectors count as different.
+// Compares two vectors element by element. Returns 0 when all elements differ by at most
+// `tolerance`, else -1. The tolerance must be above 0; with 0, the result is always -1.
 int dmVectorEqualAbs(const float* a, const float* b, int count, float tolerance);
 
-// Returns 0 when the distance between the vectors is at most `tolerance` times the longer one's
-// length, or times 1 when both are shorter than 1. Otherwise returns -1.
+// Compares two vectors by their distance. Returns 0 when it is at most `tolerance` times the longer
+// one's length, or `tolerance` itself when both are shorter than 1. Otherwise returns -1.
 int dmVectorEqualRel(const float* a, const float* b, int count, float tolerance);
 
 float dmVectorLength(const float* vector, int count);  // 0 for null

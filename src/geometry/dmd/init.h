@@ -1,4 +1,5 @@
-// Registers the monitor module "dmd" once. dnrbInit calls it.
+// Registers the module "dmd" with the monitor, which prints debug output of chosen modules. Only
+// the first call has an effect. dnrbInit calls it.
 #pragma once
 
 void dmdInit();

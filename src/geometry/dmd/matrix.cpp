@@ -10,7 +10,8 @@
 
 namespace {
 
-// The rounding of four steps of elimination, relative to the largest element of a row.
+// Rounding errors of four steps of elimination, relative to the largest element of a row. A smaller
+// pivot counts as 0.
 constexpr double kTiny = 4 * std::numeric_limits<double>::epsilon();
 
 void setLastColumn(double m[16]) {
@@ -78,7 +79,8 @@ int dmdMatrixInvert(double out[16], const double m[16]) {
   return 1;
 }
 
-// Gaussian elimination on [M | 1]. Pivots are chosen relative to the size of their rows.
+// Inverts the matrix by Gaussian elimination on [M | 1]. Pivots are chosen relative to the size of
+// their rows.
 int dmdMatrixInvertGeneral(double out[16], const double matrix[16]) {
   double rows[4][8] = {};
   double scale[4];
@@ -102,7 +104,8 @@ int dmdMatrixInvertGeneral(double out[16], const double matrix[16]) {
       }
     }
     if (best < 0) return 0;
-    // The rows that are left keep their order, which decides between equal pivots.
+    // Move the row with the best pivot to the front of the unused rows. The others keep their
+    // order, because the first of several equally good pivots is chosen.
     std::rotate(order + step, order + best, order + best + 1);
     const double* pivot = rows[order[step]];
     for (int i = step + 1; i < 4; i++) {

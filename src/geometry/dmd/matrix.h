@@ -15,23 +15,26 @@ void dmdMatrixTransformPoint(double out[3], const double point[3], const double 
 // Transforms a direction, which the translation doesn't affect.
 void dmdMatrixTransformDirection(double out[3], const double vector[3], const double matrix[16]);
 
-// Applies a, then b.
+// Sets `out` to the transform that applies `a` first, then `b`.
 void dmdMatrixMultiply(double out[16], const double a[16], const double b[16]);
 
-// Add a scaling about the origin after the transform.
+// Each of these functions adds a scaling about the origin that is applied after the given
+// transform.
 void dmdMatrixScale(double matrix[16], double factor);
 void dmdMatrixScaleAxes(double matrix[16], const double factors[3]);
 
-// Returns 1, or 0 with `out` unchanged for a singular matrix.
+// Inverts a transform. Returns 1, or 0 with `out` unchanged when the matrix has no inverse.
 int dmdMatrixInvert(double out[16], const double matrix[16]);
 
-// These functions use all sixteen elements, so they also work for projections.
+// Invert and multiply matrices whose fourth column may have any values, as in projections.
+// dmdMatrixInvertGeneral returns 1, or 0 when the matrix has no inverse.
 int dmdMatrixInvertGeneral(double out[16], const double matrix[16]);
 void dmdMatrixMultiplyGeneral(double out[16], const double a[16], const double b[16]);
 
 // Splits a transform into translation, rotation as a quaternion (x, y, z, w) and scale along the
-// axes; each output may be null. A mirroring matrix gives a negative third scale. Returns 1, or 0
-// when the matrix contains anything else; rotation and scale are then those of the identity.
+// axes; each output may be null. A mirroring matrix gives a negative third scale. Returns 1.
+// Returns 0 for a matrix that also shears or that has an axis of length 0; rotation and scale are
+// then those of the identity.
 int dmdMatrixDecompose(double translation[3], double rotation[4], double scale[3],
                        const double matrix[16]);
 

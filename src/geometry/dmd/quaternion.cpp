@@ -21,8 +21,9 @@ void dmdQuaternionFromAxisAngle(double out[4], const double axis[3], double angl
   out[3] = sign * std::cos(angle / 2);
 }
 
-// The point is extended by the scalar part 1, which is still 1 in the result. So the rule that
-// negates products with a negative w can't reverse the point.
+// Rotates a point by multiplying quaternions. The point gets the scalar part w = 1, which is still
+// 1 in the result. So dmdQuaternionMultiply, which negates products with a negative w, can't
+// reverse the point.
 void dmdQuaternionRotatePoint(double out[3], const double point[3], const double quaternion[4]) {
   const double extended[4] = {point[0], point[1], point[2], 1};
   double inverse[4];
@@ -35,7 +36,7 @@ void dmdQuaternionRotatePoint(double out[3], const double point[3], const double
 
 void dmdQuaternionFromVector(double out[4], const double axis[3], double angle) {
   const double length = std::hypot(axis[0], axis[1], axis[2]);
-  // A shorter axis is only a rounding error.
+  // A shorter axis than this is only a rounding error and gives no rotation.
   const bool turns = length >= dmRotationRounding<double>;
   const double unit[3] = {axis[0] / length, axis[1] / length, axis[2] / length};
   const double none[3] = {};

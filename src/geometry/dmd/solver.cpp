@@ -10,9 +10,10 @@
 
 namespace {
 
-// Gaussian elimination with partial pivoting (G. Golub and C. Van Loan, Matrix Computations, 1983)
-// for two layouts of a matrix. Dense and Band say where an element is stored and how far a column
-// reaches. Multipliers are stored negated, so that solving only adds.
+// Solves linear systems by Gaussian elimination with partial pivoting (G. Golub and C. Van Loan,
+// Matrix Computations, 1983), for two layouts of a matrix: Dense and Band say where an element is
+// stored and which rows of a column may differ from 0. Multipliers are stored negated, so that
+// solving only adds.
 template <class Column>
 struct Dense {
   const Column* matrix;
@@ -37,7 +38,9 @@ struct Band {
   int32_t columnsWith(int32_t row) const { return std::min(n, row + mu + 1); }
 };
 
-// Factors the matrix. False for a singular system.
+// Factors the matrix into a lower and an upper triangular matrix, which replace it. pivots[k] gets
+// the number of the row, counted from 1, that was exchanged with row k. Returns false when the
+// matrix is singular.
 template <class Layout>
 bool factor(const Layout& layout, int32_t* pivots) {
   const int32_t n = layout.n;
@@ -143,7 +146,8 @@ void dglBandLUSolveTransposed(const double* const* matrix, int32_t n, int32_t ml
   solveTransposed(Band<const double*>{matrix, n, ml, mu}, pivots, b);
 }
 
-// Factors A = transpose(R) * R, with R in the upper triangle.
+// Factors a symmetric matrix A into transpose(R) * R and stores R in the upper triangle. Returns 0,
+// or -1 when A isn't positive definite.
 int dglCholeskyFactor(double** matrix, int32_t n) {
   for (int32_t j = 0; j < n; j++) {
     double* column = matrix[j];

@@ -24,6 +24,7 @@ void dglBandLUSolve(const double* const* matrix, int32_t n, int32_t ml, int32_t 
 void dglBandLUSolveTransposed(const double* const* matrix, int32_t n, int32_t ml, int32_t mu,
                               const int32_t* pivots, double* b);
 
-// For symmetric, positive definite matrices; only the upper triangle is read and written.
+// These two functions factor and solve systems whose matrix is symmetric and positive definite.
+// Only the upper triangle of the matrix is read and written.
 int dglCholeskyFactor(double** matrix, int32_t n);
 void dglCholeskySolve(const double* const* matrix, int32_t n, double* b);

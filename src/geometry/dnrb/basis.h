@@ -5,8 +5,8 @@
 
 struct dnrbKnotVector;
 
-// Computes the basis functions at `u`, whose `span` comes from dnrbKnotVectorFindSpan. values[j]
-// belongs to control point span - degree + j.
+// Computes the basis functions that aren't zero at `u`. `span` is the knot interval of `u`, from
+// dnrbKnotVectorFindSpan, and values[j] belongs to control point span - degree + j.
 void dnrbBasisFunctions(const dnrbKnotVector* vector, double u, int32_t span, double* values);
 
 // Computes the derivatives of the basis functions up to the order `count`. values[k][j] is the k-th

@@ -1,7 +1,8 @@
 // Inside the library: basis functions for hot loops.
 //
-// dnrbWithDegree calls `work` with the degree. A common degree is passed as a compile-time
-// constant, so that the compiler unrolls every loop over it, and any other as a plain number.
+// dnrbWithDegree calls `work`, a function of the caller, with the degree of the knot vector. A
+// common degree is passed as a compile-time constant, so that the compiler unrolls every loop over
+// it, and any other as a plain number.
 #pragma once
 
 #include <cassert>
@@ -24,14 +25,16 @@ inline void dnrbWithDegree(const dnrbKnotVector* vector, const Work& work) {
   }
 }
 
-// Length of local tables with one entry for each basis function of a degree.
+// Length of local tables with one entry for each basis function: degree + 1 for a degree known at
+// compile time, else the largest order.
 template <class Degree>
 constexpr int32_t dnrbTableSize = DNRB_MAX_ORDER;
 template <int32_t degree>
 constexpr int32_t dnrbTableSize<std::integral_constant<int32_t, degree>> = degree + 1;
 
-// Whether all neighbouring knots of an interval are equal to its ends, as is mostly the case. The
-// curve is a Bezier curve there, whose basis functions need no divisions.
+// Whether an interval between two knots is a plain Bezier piece, whose basis functions need no
+// divisions: the neighbouring knots on each side are equal to the interval's ends. This is mostly
+// the case.
 template <class Degree>
 inline bool dnrbIsBezier(Degree degree, const double* knots) {
   return knots[1 - degree] == knots[0] && knots[degree] == knots[1];
@@ -93,8 +96,9 @@ inline void dnrbBasisAndSlopes(Degree degree, const double* knots, double u, dou
   slopes[degree] = degree * previous;
 }
 
-// Computes values[k][j], the k-th derivative of function j, for k up to `count`, which must not
-// exceed the degree. It is built in k steps from the functions of degree `degree - k`.
+// Computes values[k][j], the k-th derivative of basis function j at `u`. k runs from 0 to `count`,
+// which must not exceed the degree. Row k begins with the basis functions of degree `degree - k`.
+// Each of k steps then takes a derivative and raises the degree by one.
 template <class Degree, int32_t size>
 inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, int32_t count,
                                  double (*values)[size]) {
@@ -114,7 +118,8 @@ inline void dnrbBasisDerivatives(Degree degree, const double* knots, double u, i
   }
 }
 
-// Returns `u`, limited to the range of a clamped vector, or the start of the range for NaN.
+// Returns the parameter `u`, limited to the range of a clamped knot vector. Returns the start of
+// the range for NaN.
 inline double dnrbLimit(const dnrbKnotVector* vector, double u) {
   const double first = vector->knots[0], last = vector->knots[vector->knotCount - 1];
   return u > first ? (u < last ? u : last) : first;

@@ -14,9 +14,9 @@
 
 namespace {
 
-// Returns an imaginary point before the first point `a`, which determines the direction of a
-// Catmull-Rom curve at `a`. It is one unit away, towards the mirror image of the third point in the
-// plane halfway between the first two.
+// Returns an imaginary point before `a`, the first point of a Catmull-Rom curve. It determines the
+// direction of the curve at `a`. It is one unit away from `a`, towards the mirror image of the
+// third point `c` in the plane halfway between `a` and `b`.
 dmdVector phantom(const dmdVector& a, const dmdVector& b, const dmdVector& c) {
   const double distance = length(b - a);
   if (distance == 0) return a;
@@ -63,8 +63,9 @@ dnrbControlPolygon* dnrbControlPolygonFromWeightedPoints(int32_t count, const do
   return polygon;
 }
 
-// The middle point of a segment is where the tangents at its ends meet. Its distance from the
-// centre is radius / weight, so its homogeneous coordinates lie on the circle.
+// Creates an arc of quadratic segments, each with three points. The middle point of a segment is
+// where the tangents at its ends meet. Its distance from the centre is radius / weight, so its
+// homogeneous coordinates lie on the circle.
 dnrbControlPolygon* dnrbControlPolygonCreateArc(double radius, double startAngle, double endAngle) {
   const dnrbArc arc(startAngle, endAngle);
   const int32_t last = 2 * arc.segments;

@@ -89,7 +89,8 @@ dnrbCurve* dnrbCurveClamp(dnrbCurve* curve) {
     return nullptr;
   }
 
-  // Weights that are ignored must not appear in transforms and joins either.
+  // A curve that isn't rational ignores its weights, so they are set to 1. Otherwise they would
+  // have an effect as soon as the curve is transformed or joined.
   if (!curve->rational) {
     for (int32_t i = 0; i < polygon->controlPointCount; i++) polygon->controlPoints[i][3] = 1;
   }
@@ -101,7 +102,8 @@ dnrbCurve* dnrbCurveClamp(dnrbCurve* curve) {
   const auto order = static_cast<int32_t>(vector->order);
   dnrbCurve* segment = dnrbCurveCreateSegment(curve, vector->knots[order - 1],
                                               vector->knots[vector->knotCount - order]);
-  // Without a parameter range, nobody could evaluate the curve.
+  // The segment is the whole curve with clamped knots, so that it begins and ends at control
+  // points. It is null when the parameter range of the curve is empty.
   if (!segment) dpgError(8003, 1, "Failed to clamp nurb curve\n");
   dnrbCurveDelete(curve);
   return segment;

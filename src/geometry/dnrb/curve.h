@@ -25,8 +25,9 @@ struct dnrbCurve {
 };
 
 // Creates a curve with copies of the given arrays. Without `knots` or `controlPoints`, the caller
-// fills the record afterwards. With both, the curve is clamped. Returns null after it has reported
-// that the arguments don't define a curve.
+// fills the record afterwards. With both, the result is converted to a clamped curve, which begins
+// at its first control point and ends at its last. Returns null after it has reported that the
+// arguments don't define a curve.
 dnrbCurve* dnrbCurveCreate(uint32_t order, int32_t knotCount, const double* knots,
                            int32_t controlPointCount, const double (*controlPoints)[4],
                            uint8_t rational, uint8_t closure);
@@ -34,17 +35,20 @@ dnrbCurve* dnrbCurveCopy(const dnrbCurve* curve);  // null for null
 void dnrbCurveDelete(dnrbCurve* curve);            // null is ignored
 int dnrbCurveCheck(const dnrbCurve* curve);        // 0, or -1 for an incomplete record
 
-// Takes ownership of `curve` and returns a clamped one: either `curve` itself with its knots
-// repaired, or a clamped copy. Returns null after it has reported an error.
+// Makes sure that a curve is clamped: that it begins at its first control point and ends at its
+// last. Takes ownership of `curve` and returns either `curve` itself with its knots repaired, or a
+// clamped copy. Returns null after it has reported an error.
 dnrbCurve* dnrbCurveClamp(dnrbCurve* curve);
 
-// The usual factor for dnrbCurveSetClosure: ends that were rounded to floats still meet, and
-// intended gaps stay open.
+// The usual factor for dnrbCurveSetClosure, which marks a curve as closed when its ends are nearer
+// to each other than this factor times its size. Ends that were rounded to floats still meet then,
+// and intended gaps stay open.
 constexpr double DNRB_CLOSURE_FACTOR = 1e-5;
 // Marks the curve as closed when its ends are nearer to each other than `factor` times its size.
 void dnrbCurveSetClosure(dnrbCurve* curve, double factor);
 
-// Call this after every change of knots or control points in place.
+// Deletes the table of points on the curve that the first search for a nearest point has stored.
+// Call this after changing knots or control points in place, because the table is then wrong.
 void dnrbCurveForgetSamples(dnrbCurve* curve);
 
 // Returns the knots at which the curve may have a corner, including its two ends. The caller

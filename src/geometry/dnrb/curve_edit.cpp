@@ -11,7 +11,8 @@
 
 namespace {
 
-// Inserts `count` knots: writes the knots and control points of the refined curve.
+// Inserts `count` additional knots into a curve without changing its shape, and writes the
+// resulting knots and control points to `knots` and `points`.
 void refineInto(const dnrbCurve* curve, int32_t count, const double* values, double* knots,
                 double* points) {
   dnrbRefine(curve->knotVector, curve->polygon->controlPoints[0], 4, count, values, knots, points);
@@ -39,7 +40,10 @@ dnrbCurve* elevateOnce(const dnrbCurve* curve) {
   std::fill_n(points[0], 4 * count, 0.0);
 
   const auto leftOut = [&](int32_t i, int32_t start) {
-    // Of a full set of equal knots, as at an end or a gap, only the last one may be left out.
+    // The result is the mean of `order` refined curves. Returns whether the refined curve number
+    // `start` lacks knot `i` of the result. It lacks every `order`-th knot, beginning with knot
+    // `start`, except for one whose value occurs again `order` knots later, as at the start of the
+    // curve. Otherwise the curve would lose two of these equal knots.
     return i % order == start && !(i + order < knotCount && knots[i] == knots[i + order]);
   };
   std::vector<double> kept, inserted, refinedKnots, refinedPoints;
@@ -121,7 +125,8 @@ dnrbCurve* dnrbCurveJoin(int32_t count, const dnrbCurve* const* curves) {
     }
     offset += vector->knots[vector->knotCount - static_cast<int32_t>(order)] - start;
 
-    // Scaling all four numbers doesn't change the curve, but makes the weights at the joint agree.
+    // Points are homogeneous. Multiplying all four numbers by the same factor doesn't change the
+    // curve, but makes the weights agree where two curves meet.
     const double(*added)[4] = piece->polygon->controlPoints;
     const double scale = c == 0 || !rational ? 1 : points.back()[3] / added[0][3];
     for (int32_t i = c == 0 ? 0 : 1; i < piece->polygon->controlPointCount; i++) {
@@ -147,7 +152,8 @@ int dnrbCurveReverse(dnrbCurve* curve) {
   const double first = knots[order - 1];
   const double last = knots[knotCount - order];
   for (int32_t i = 0; i < knotCount; i++) {
-    // The ends keep their exact values.
+    // Mirror each knot. The first and the last value are copied, since computing them could add a
+    // rounding error.
     knots[i] = knots[i] == first ? last : knots[i] == last ? first : first + last - knots[i];
   }
   std::reverse(knots, knots + knotCount);

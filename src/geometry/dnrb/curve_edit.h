@@ -18,12 +18,13 @@ dnrbCurve* dnrbCurveCreateSegment(const dnrbCurve* curve, double u1, double u2);
 // a curve that isn't clamped.
 dnrbCurve* dnrbCurveElevateDegree(const dnrbCurve* curve, uint32_t newOrder);
 
-// Joins curves that meet end to start into one with parameters from 0 to 1. Returns null when
-// `count` is less than 1.
+// Joins curves into one with parameters from 0 to 1. Each curve has to begin where the one before
+// it ends. Returns null when `count` is less than 1.
 dnrbCurve* dnrbCurveJoin(int32_t count, const dnrbCurve* const* curves);
 
 int dnrbCurveReverse(dnrbCurve* curve);  // 0, or -1 for null
 
-// Transforms the curve in place from a local frame (control_polygon.h) into the world.
+// Transforms the curve in place from a local frame into the world: each point (a, b, c) of the
+// curve moves to origin + a * xAxis + b * yAxis + c * zAxis.
 void dnrbCurveTransform(dnrbCurve* curve, const double origin[3], const double xAxis[3],
                         const double yAxis[3], const double zAxis[3]);

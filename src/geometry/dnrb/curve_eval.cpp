@@ -17,7 +17,8 @@ void sumPoints(Degree degree, const double* weights, const double (*points)[4], 
   total.store(sum);
 }
 
-// Calls `sample` with parameters in `range`: both ends of each knot interval and steps between.
+// Calls `sample` with parameters that lie in `range`: both ends of each knot interval and steps
+// between.
 template <class Sample>
 void forEachSample(const dnrbKnotVector* vector, const double range[2], int32_t samplesPerSpan,
                    const Sample& sample) {
@@ -56,7 +57,8 @@ void dnrbCurveGetDerivatives(const dnrbCurve* curve, double u, int32_t order,
   const dnrbKnotVector* vector = curve->knotVector;
   u = dnrbLimit(vector, u);
   const int32_t span = dnrbKnotVectorFindSpan(vector, u);
-  // Above the degree the homogeneous derivatives are zero.
+  // The homogeneous coordinates are polynomials between two knots, so their derivatives of an order
+  // above the degree are zero and aren't computed.
   const int32_t top = std::min(order, static_cast<int32_t>(vector->order) - 1);
   double sums[DNRB_MAX_ORDER][4];
   dnrbWithDegree(vector, [&](auto degree) {

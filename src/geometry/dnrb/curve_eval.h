@@ -10,7 +10,8 @@ struct dnrbCurve;
 
 void dnrbCurveGetPoint(const dnrbCurve* curve, double u, double point[3]);
 
-// Computes the point and its derivatives up to `order`, as one vector after another.
+// Computes the point and its derivatives up to `order`, and stores them as one vector after
+// another, beginning with the point.
 void dnrbCurveGetDerivatives(const dnrbCurve* curve, double u, int32_t order,
                              double (*derivatives)[3]);
 
@@ -19,28 +20,34 @@ void dnrbCurveGetTangent(const dnrbCurve* curve, double u, double tangent[3]);
 
 void dnrbCurveGetCurvature(const dnrbCurve* curve, double u, double* curvature);
 
-// Finds the largest curvature in a range, from samplesPerSpan * degree steps in each knot interval.
-// Returns 0, or -1 when no sample is in the range.
+// Finds the largest curvature in the parameter range `range` and stores it in `maximum`. It is
+// measured at samplesPerSpan * degree steps in each knot interval. Returns 0, or -1 when no step is
+// in the range.
 int dnrbCurveGetMaxCurvature(const dnrbCurve* curve, const double range[2], int32_t samplesPerSpan,
                              double* maximum);
-// Finds the mean tangent in a range and the angle over which the tangents spread: the larger one of
-// those in the xy plane and above it. Samples and return value are as for dnrbCurveGetMaxCurvature.
+// Computes the mean of the unit tangents in a parameter range, and `spread`, the angle in radians
+// by which their directions differ. It is the larger of two differences: that of the directions in
+// the xy plane, and that of the slopes against this plane. The tangents are taken at samplesPerSpan
+// * degree steps in each knot interval. Returns 0, or -1 when no step is in the range.
 int dnrbCurveGetTangentSpread(const dnrbCurve* curve, const double range[2], int32_t samplesPerSpan,
                               double* spread, double meanTangent[3]);
 
-// Whether all control points are within `tolerance` of the line between the ends (IsStraight) or of
-// one point (IsPoint).
+// Both functions test all control points: whether they are within `tolerance` of the straight line
+// between the curve's ends (IsStraight), or of a single point (IsPoint).
 bool dnrbCurveIsStraight(const dnrbCurve* curve, double tolerance);
 bool dnrbCurveIsPoint(const dnrbCurve* curve, double tolerance);
 
-// A function that replaces the squared distance between the two points. The last call of a search
-// is for the point that it has found.
+// A caller's measure of the distance between `point` and a point of the curve.
+// dnrbCurveFindParameter uses it in place of the squared distance. Its last call is for the point
+// that the search returns, so the function can keep what it knows about this point in `data`.
 typedef double (*dnrbCurveDistance)(const dnrbCurve* curve, const double point[3],
                                     const double curvePoint[3], void* data);
 
-// Finds the parameter at which the curve is nearest to `point`: near `start`, or on the whole curve
-// when `start` is null. `distance` may be null. Always returns 1; whether the point is on the curve
-// follows from its distance to `curvePoint`.
+// Finds the point of the curve that is nearest to `point`, and stores it in `curvePoint` and its
+// parameter in `parameter`. The search begins at the parameter `*start`; when `start` is null, it
+// covers the whole curve. It ends early at a point within `tolerance`. `distance` is called with
+// `data`; when it is null, the squared distance is used. Always returns 1, even when the nearest
+// point is far away.
 int dnrbCurveFindParameter(dnrbCurve* curve, double tolerance, dnrbCurveDistance distance,
                            void* data, const double* start, const double point[3],
                            double* parameter, double curvePoint[3]);

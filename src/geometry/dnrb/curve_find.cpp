@@ -11,7 +11,7 @@
 
 namespace {
 
-// Whether the table of samples still agrees with the curve.
+// Whether the stored sample points still lie on the curve. Only the middle one is checked.
 [[maybe_unused]] bool samplesAreCurrent(const dnrbCurve* curve) {
   const dnrbCurveSampleTable* table = curve->samples;
   const int32_t middle = table->count / 2;
@@ -26,9 +26,9 @@ struct Trial {
   double measure;
 };
 
-// Newton's method for the zero of C'(u) * (C(u) - point), with steps that never increase the
-// distance. Where the curve bends away from the point, Newton's step would lead to the farthest
-// point, so a simpler one is taken. A step that is too long is halved.
+// Searches for the nearest point by Newton's method for the zero of C'(u) * (C(u) - point), with
+// steps that never increase the distance. Where the curve bends away from the point, Newton's step
+// would lead to the farthest point, so a simpler step is taken. A step that is too long is halved.
 class Descent {
  public:
   Descent(const dnrbCurve* curve, const double point[3], double tolerance,
@@ -64,14 +64,17 @@ class Descent {
 };
 
 Trial Descent::run(double start) const {
-  // Ten of the longest steps cross the whole curve, and as many remain for the approach.
+  // Largest number of steps: ten of the longest ones cross the whole curve, and as many remain for
+  // the approach to the point.
   constexpr int kMaxSteps = 20;
   constexpr double kLongestStep = 0.1;  // of the parameter range
-  // Relative to the squared tolerance. A point outside the tolerance then gets less than 1e-4
-  // tolerances nearer.
+  // The search ends when a step reduces the squared distance to the point by less than this factor
+  // times the squared tolerance. Outside the tolerance, such a step leads less than 1e-4 tolerances
+  // nearer.
   constexpr double kSmallestGain = 1e-4;
-  // Squared cosine of the angle between the curve and the line to the point. Below it, less than
-  // 2e-5 of the distance is left to go along the curve.
+  // The search ends when the curve is almost perpendicular to the line from it to the point. This
+  // is the limit for the squared cosine of the angle between them. Less than 2e-5 of the distance
+  // to the point is then left to go along the curve.
   constexpr double kRightAngle = 3e-10;
   const double longest = kLongestStep * (range_[1] - range_[0]);
 
@@ -95,7 +98,7 @@ Trial Descent::run(double start) const {
     if (!worse) best = next;
     if (std::abs(gain) < kSmallestGain * enough_) break;
   }
-  // The last call must be for the point found, as the caller's function may keep data from it.
+  // Call the caller's function once more for the point found, as it may keep data of its last call.
   if (worse && distance_) distance_(curve_, point_, best.derivatives[0], data_);
   return best;
 }
@@ -174,7 +177,8 @@ int dnrbCurveFindParameter(dnrbCurve* curve, double tolerance, dnrbCurveDistance
   // The nearest sample may be on another part of the curve than the nearest point. So each part
   // between two samples is searched if it can contain a nearer point.
   if (!start && !distance && !descent.reached(best)) {
-    // Longest part between two samples, as a multiple of its chord: an arc of 86 degrees.
+    // Between two samples, the curve is expected to be at most this many times as long as the
+    // straight line between them. An arc of 86 degrees has this ratio.
     constexpr double kArc = 1.1;
     const dnrbCurveSampleTable* table = curve->samples;
     double before = length(dmdVector(table->points[0]) - point);

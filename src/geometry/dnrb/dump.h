@@ -1,4 +1,4 @@
-// Text of NURB records on the console and in the log.
+// Prints NURB curves and surfaces on the console and in the log, for debugging.
 #pragma once
 
 #include <cstdint>

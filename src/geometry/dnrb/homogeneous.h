@@ -17,8 +17,9 @@ inline void dnrbHomogeneous(const dmdVector& point, double weight, double out[4]
   out[3] = weight;
 }
 
-// A weighted sum of homogeneous points. Evaluation spends most of its time on these sums. Compilers
-// handle the numbers one by one unless they are declared as pairs.
+// Adds up homogeneous points, each multiplied by a factor. Evaluation spends most of its time on
+// these sums. The four coordinates are stored as two pairs, because compilers then use instructions
+// that add two numbers at once.
 class dnrbPointSum {
  public:
   void add(double factor, const double point[4]) {
@@ -55,8 +56,11 @@ inline bool dnrbPointsAreFinite(int32_t count, const double (*points)[4]) {
 // Transforms homogeneous points of any weight, even points at infinity.
 void dnrbPointsTransform(int32_t count, double (*points)[4], const double matrix[16]);
 
-// Compute matrices that convert points from a local frame (control_polygon.h), into one, or from
-// one frame to another. False when the axes of the frame to leave lie in one plane.
+// These functions compute matrices that convert points. The point (a, b, c) in a local frame is the
+// point origin + a * x + b * y + c * z in the world. dnrbFrameFromLocal converts local points to
+// the world, and dnrbFrameToLocal does the reverse. dnrbFrameChange moves points together with
+// their frame, from the source frame to the target frame. The last two return false when the axes
+// of the local or source frame lie in one plane.
 void dnrbFrameFromLocal(double matrix[16], const double origin[3], const double x[3],
                         const double y[3], const double z[3]);
 bool dnrbFrameToLocal(double matrix[16], const double origin[3], const double x[3],

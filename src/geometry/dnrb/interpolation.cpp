@@ -22,8 +22,10 @@ dnrbInterpolation::dnrbInterpolation(const dnrbKnotVector* vector, int32_t count
     dnrbBasisFunctions(vector, parameters[k], span, values);
     for (int32_t j = 0; j <= degree_; j++) {
       const int32_t column = span - degree_ + j;
-      // The parameter is so far from its control point that the basis function is zero there, so
-      // the system has no solution.
+      // Each point of the curve depends on degree + 1 successive control points. The point at
+      // parameters[k] depends on control point `column`, which is more than `degree` away from
+      // control point k, so it doesn't depend on control point k. Then the system of equations has
+      // no unique solution.
       if (std::abs(k - column) > degree_) return;
       matrix_[column][2 * degree_ + k - column] = values[j];
     }

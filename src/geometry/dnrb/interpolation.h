@@ -6,8 +6,9 @@
 
 struct dnrbKnotVector;
 
-// The banded system of equations "basis functions at the parameters times control points = points".
-// It is factored once and solved for each coordinate.
+// Computes the control points of a curve through given points, by solving the equations "basis
+// functions at the parameters times control points = points". The banded matrix is factored once
+// and used for each coordinate.
 class dnrbInterpolation {
  public:
   dnrbInterpolation(const dnrbKnotVector* vector, int32_t count, const double* parameters);

@@ -13,12 +13,13 @@ bool dnrbCountsFit(uint32_t order, int32_t knotCount, int32_t controlPointCount)
 }
 
 dnrbKnotState dnrbKnotVectorRepair(dnrbKnotVector* vector) {
-  // Relative to the range. Knots that were rounded to floats or to six digits drop by less.
+  // Largest drop from one knot to the next that counts as a rounding error, relative to the range
+  // of all knots. Knots that were rounded to floats or to six digits drop by less.
   constexpr double kRounding = 1e-5;
   double* knots = vector->knots;
   const int32_t last = vector->knotCount - 1;
   const auto order = static_cast<int32_t>(vector->order);
-  // These comparisons are written so that they fail for NaN.
+  // The comparisons below are written so that they fail when a knot is NaN.
   const double range = knots[last] - knots[0];
   if (!(range > 0)) return dnrbKnotState::Empty;
   if (std::isinf(range)) return dnrbKnotState::Falling;
@@ -38,8 +39,8 @@ void dnrbKnotVectorGetBreakpoints(const dnrbKnotVector* vector, uint32_t* count,
                         [&](double knot) { (*values)[(*count)++] = knot; });
 }
 
-// Algorithm A5.4 of L. Piegl and W. Tiller, The NURBS Book: the new knots are merged in from the
-// last to the first, and each blends the control points around it.
+// Inserts knots by algorithm A5.4 of L. Piegl and W. Tiller, The NURBS Book: the new knots are
+// merged in from the last to the first, and each one changes the control points around it.
 void dnrbRefine(const dnrbKnotVector* vector, const double* points, int64_t width, int32_t count,
                 const double* values, double* newKnots, double* newPoints) {
   const double* knots = vector->knots;

@@ -6,7 +6,8 @@
 
 #include "geometry/dnrb/knot_vector.h"
 
-// Whether a record with this order and these counts can exist.
+// Whether a curve can have these numbers: an order from 2 to 50, at least `order` control points,
+// and `order` more knots than control points.
 bool dnrbCountsFit(uint32_t order, int32_t knotCount, int32_t controlPointCount);
 
 enum class dnrbKnotState {
@@ -16,10 +17,13 @@ enum class dnrbKnotState {
   Falling,  // a knot is smaller than the one before, by more than rounding
 };
 
-// Returns the state of the knots, after removing small drops that come from rounding.
+// Repairs rounding errors: a knot that is slightly lower than the one before is set to the same
+// value. Then returns whether the knots are clamped (so that the curve begins and ends at control
+// points), unclamped or unusable.
 dnrbKnotState dnrbKnotVectorRepair(dnrbKnotVector* vector);
 
-// Calls `found` with every value that occurs in at least `order` - 1 knots.
+// Calls `found` with every knot value at which the curve may have a corner: one that occurs in at
+// least `order` - 1 knots.
 template <class Found>
 void dnrbForEachBreakpoint(uint32_t order, int32_t knotCount, const double* knots,
                            const Found& found) {
@@ -31,12 +35,13 @@ void dnrbForEachBreakpoint(uint32_t order, int32_t knotCount, const double* knot
   }
 }
 
-// Returns the breakpoints in an array with room for all knots, which the caller releases with
-// free().
+// Returns the knot values at which the curve may have a corner. The array has room for all knots,
+// and the caller releases it with free().
 void dnrbKnotVectorGetBreakpoints(const dnrbKnotVector* vector, uint32_t* count, double** values);
 
-// Inserts `count` knots. Control points are blocks of `width` numbers: single points of a curve, or
-// whole rows of a net. `newKnots` and `newPoints` need room for `count` more entries than before.
+// Inserts `count` knots, the ascending `values`, without changing the shape. A control point is a
+// block of `width` numbers: a single point of a curve, or a whole row of a surface's net.
+// `newKnots` and `newPoints` need room for `count` more entries than before.
 void dnrbRefine(const dnrbKnotVector* vector, const double* points, int64_t width, int32_t count,
                 const double* values, double* newKnots, double* newPoints);
 
@@ -49,5 +54,7 @@ struct dnrbKnotPart {
   int32_t knotCount;
 };
 
-// Finds the part from `start` to `end`. False unless start < end within the parameter range.
+// Finds out how to cut a curve with these knots down to the parameters from `start` to `end`:
+// stores in `part` which knots to insert first, and which knots then belong to the piece. Returns
+// false unless start < end and both are within the parameter range.
 bool dnrbKnotVectorCut(const dnrbKnotVector* vector, double start, double end, dnrbKnotPart* part);

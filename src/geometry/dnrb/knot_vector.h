@@ -22,12 +22,14 @@ dnrbKnotVector* dnrbKnotVectorCreate(uint32_t order, int32_t knotCount);  // val
 dnrbKnotVector* dnrbKnotVectorCopy(const dnrbKnotVector* vector);         // null for null
 void dnrbKnotVectorDelete(dnrbKnotVector* vector);                        // null is ignored
 
-// Returns 0 when the knots never decrease and are clamped at both ends, else -1.
+// Returns 0 when the knots never decrease and are clamped: the first `order` knots are equal, and
+// so are the last `order` knots. Otherwise returns -1.
 int dnrbKnotVectorCheck(const dnrbKnotVector* vector);
 
 // Returns the index i with knots[i] <= u < knots[i + 1]. From the end of the parameter range on,
 // this is the last interval that isn't empty; up to its start, it is the first one.
 int32_t dnrbKnotVectorFindSpan(const dnrbKnotVector* vector, double u);
 
-// Maps the knots onto [first, last]; equal knots stay equal.
+// Shifts and scales all knots so that the first one becomes `first` and the last one `last`. Knots
+// that were equal stay exactly equal.
 void dnrbKnotVectorNormalise(dnrbKnotVector* vector, double first, double last);

@@ -37,8 +37,9 @@ dnrbKnotVector* createClamped(int32_t order, int32_t knotCount, double first, do
   return vector;
 }
 
-// Each inner knot is the mean of `degree` successive parameters, so that every basis function has
-// its point: the interpolation can be solved (C. de Boor, A Practical Guide to Splines, 1978).
+// Creates the knots for a curve through points with the given parameters. Each inner knot is the
+// mean of `degree` successive parameters, which makes sure that the interpolation has a solution
+// (C. de Boor, A Practical Guide to Splines, 1978).
 dnrbKnotVector* createAveraged(int32_t order, int32_t count, const double* parameters) {
   dnrbKnotVector* vector =
       createClamped(order, count + order, parameters[0], parameters[count - 1]);
@@ -67,8 +68,9 @@ bool fillExplicit(dnrbKnotVector* vector, int32_t valueCount, const int32_t* mul
   return filled == vector->knotCount;
 }
 
-// Fills in whole numbers from 0, each inner one `multiplicity` times. False when the number of
-// knots doesn't fit.
+// Sets the knots to whole numbers from 0. The first and the last number occur `order` times, and
+// each number between them `multiplicity` times. Returns false when the number of inner knots isn't
+// a multiple of `multiplicity`.
 bool fillWhole(dnrbKnotVector* vector, int32_t multiplicity) {
   const auto order = static_cast<int32_t>(vector->order);
   const int32_t inner = vector->knotCount - 2 * order;

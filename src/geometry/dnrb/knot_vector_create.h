@@ -1,6 +1,8 @@
-// Inside the library: knot vectors for arcs, lines, interpolation and definitions by type.
+// Inside the library: knot vectors for arcs, lines and curves through points, and knot vectors of a
+// given type (dnrbKnotType).
 //
-// All are clamped and run from 0 to 1, except for those of a DNM definition.
+// All are clamped and run from 0 to 1, except for those that dnrbKnotVectorCreateFromDNM makes from
+// given knots.
 #pragma once
 
 #include <cstdint>
@@ -11,17 +13,20 @@ struct dnrbCurve;
 
 dnrbKnotVector* dnrbKnotVectorCreateLine();
 
-// Creates the knots of one to four quadratic segments, as dnrbControlPolygonCreateArc makes them.
+// Creates the knots for the arc that dnrbControlPolygonCreateArc makes from the same angles. It
+// consists of one to four quadratic segments.
 dnrbKnotVector* dnrbKnotVectorCreateArc(double startAngle, double endAngle);
 
-// These functions write the parameter of every point to `parameters`. They return null when all
-// points are the same.
+// These functions create the knots of a curve through points and write the parameter of every point
+// to `parameters`. They return null when all points are the same.
 dnrbKnotVector* dnrbKnotVectorCreateCatmullRom(int32_t count, const double (*points)[3],
                                                double* parameters);
 dnrbKnotVector* dnrbKnotVectorCreateFromPoints(int32_t order, int32_t count,
                                                const double (*points)[3], double* parameters);
 
-// Creates the knots for interpolation at given parameters, of which the last one is changed to 1.
+// Creates the knots of a curve that passes through `count` points. The points themselves aren't
+// needed, only the parameters at which the curve reaches them. These are `sValues`, in ascending
+// order; the last one is changed to 1.
 dnrbKnotVector* dnrbKnotVectorCreateFromSValues(int32_t order, int32_t count, double* sValues);
 
 enum dnrbKnotType : int32_t {
@@ -33,18 +38,19 @@ enum dnrbKnotType : int32_t {
   DNRB_KNOTS_BEZIER = 4,         // every inner knot `degree` times
 };
 
-// `multiplicities` and `values` have `valueCount` elements; without multiplicities, the values are
+// Creates knots as `knotType` (dnrbKnotType) defines them. `multiplicities` and `values` have
+// `valueCount` elements: each value and how often it occurs. Without multiplicities, the values are
 // the knots. Uniform and Bezier knots are whole numbers from 0. Returns null when the definition
 // doesn't fit the number of control points.
 dnrbKnotVector* dnrbKnotVectorCreateFromDNM(int32_t controlPointCount, int32_t degree,
                                             int32_t knotType, int32_t valueCount,
                                             const int32_t* multiplicities, const double* values);
 
-// For a surface through curves with the same order and number of control points: returns the mean
-// of their knots.
+// Creates the knots of a surface through curves, in the direction along the curves. They are the
+// mean of the curves' knots. All curves must have the same order and number of control points.
 dnrbKnotVector* dnrbKnotVectorCreateAlongCurves(int32_t count, const dnrbCurve* const* curves);
-// For a surface through curves: returns the knots across the curves and writes the parameter of
-// each curve. Returns null when all curves are the same.
+// Creates the knots of a surface through curves, in the direction across the curves, and writes the
+// parameter of each curve to `parameters`. Returns null when all curves are the same.
 dnrbKnotVector* dnrbKnotVectorCreateAcrossCurves(int32_t order, int32_t count,
                                                  const dnrbCurve* const* curves,
                                                  double* parameters);

@@ -12,6 +12,7 @@ struct dnrbDelete {
   void operator()(dnrbSurface* surface) const { dnrbSurfaceDelete(surface); }
 };
 
-// Holds a record for the length of a scope: dnrbOwned<dnrbCurve> line(dnrbCurveCreateLine(a, b)).
+// A smart pointer to a NURB record such as a curve, which it deletes at the end of the scope:
+// dnrbOwned<dnrbCurve> line(dnrbCurveCreateLine(a, b)).
 template <class T>
 using dnrbOwned = std::unique_ptr<T, dnrbDelete>;

@@ -15,9 +15,9 @@
 
 namespace {
 
-// Repeatedly removes the point that is nearest to the chord between its neighbours. The errors that
-// each removal causes at points removed earlier are added up, so the remaining polyline stays
-// within the tolerance of all points.
+// Repeatedly removes the point that is nearest to the straight line between its neighbours. The
+// errors that each removal causes at points removed earlier are added up, so the remaining polyline
+// stays within the tolerance of all points.
 class Thinning {
  public:
   Thinning(int32_t count, const double (*points)[3], int32_t stride, uint32_t* flags,
@@ -67,7 +67,8 @@ class Thinning {
   uint32_t* flags_;
   double tolerance_;
   std::vector<Node> nodes_;
-  // Entries are ignored when the cost of their node has changed.
+  // The points in the order in which they should be removed. An entry is out of date, and ignored,
+  // when the cost of removing its point has changed since.
   std::priority_queue<Entry, std::vector<Entry>, std::greater<Entry>> queue_;
 };
 
@@ -91,8 +92,10 @@ bool Thinning::turnsOrStretches(int32_t i, double cosine, double maxLength) cons
   return cosine * length(u) * length(v) > dot(u, v);
 }
 
-// Removes a point. False when an error would exceed the tolerance. The error of a removal falls
-// from the point itself to zero at its neighbours.
+// Removes point `i` from the polyline, which then runs straight from the point before it to the
+// next one. This moves the polyline away from point `i` and, by less, from points nearby that were
+// removed earlier. Returns false, and removes nothing, when a point would be further away than the
+// tolerance.
 bool Thinning::remove(int32_t i) {
   const Node& node = nodes_[i];
   const double cost = node.cost;
@@ -161,7 +164,8 @@ void dnrbKnotVectorSampleParameters(uint32_t order, int32_t knotCount, const dou
     const double start = lengths[i - degree];
     const double whole = lengths[i] - start;
     for (int32_t s = 1; s < degree; s++) {
-      // When control points coincide, they say nothing about the spacing, so it is even.
+      // When control points coincide, their distances give no spacing for the parameters, so these
+      // are evenly spaced.
       const double share =
           whole > 0 ? (lengths[i - degree + s] - start) / whole : static_cast<double>(s) / degree;
       *next++ = knots[i] + share * (knots[i + 1] - knots[i]);

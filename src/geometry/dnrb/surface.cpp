@@ -25,7 +25,8 @@ bool reportKnots(dnrbKnotState state, char direction, int32_t emptyCode, int32_t
   return true;
 }
 
-// The parameters of a vector, which may be unclamped, run from domainStart to domainEnd.
+// domainStart and domainEnd return the first and last parameter of a knot vector, which needn't be
+// clamped.
 double domainStart(const dnrbKnotVector* vector) { return vector->knots[vector->order - 1]; }
 double domainEnd(const dnrbKnotVector* vector) {
   return vector->knots[vector->knotCount - static_cast<int32_t>(vector->order)];
@@ -121,7 +122,8 @@ dnrbSurface* dnrbSurfaceClamp(dnrbSurface* surface) {
     return nullptr;
   }
 
-  // Weights that are ignored must not appear in transforms and joins either.
+  // A surface that isn't rational ignores its weights, so they are set to 1. Otherwise they would
+  // have an effect as soon as the surface is transformed or joined.
   if (!surface->rational) {
     for (int32_t i = 0; i < count; i++) net->rows[0][i][3] = 1;
   }
@@ -158,7 +160,8 @@ void dnrbSurfaceSetClosure(dnrbSurface* surface, double factor) {
            std::abs(gap.z) <= tolerance;
   };
 
-  // Begin with all flags, and clear those that a point of the side contradicts.
+  // Begin with all flags for closed and collapsed sides, and clear those that some point on the
+  // side contradicts.
   uint8_t sidesU = DNRB_COLLAPSED_U_START | DNRB_COLLAPSED_U_END | (lastU > 1 ? DNRB_CLOSED_U : 0);
   for (int32_t v = 0; v <= lastV && sidesU; v++) {
     const dmdVector start = at(0, v);

@@ -33,8 +33,8 @@ struct dnrbSurface {
 
 // Creates a surface with copies of the given arrays. `points` are homogeneous, and the point (u, v)
 // has the index v * countU + u. Without points or knots, the caller fills the record afterwards.
-// With all of them, the surface is clamped. Returns null after it has reported that the arguments
-// don't define a surface.
+// With all of them, the result is converted to a clamped surface, whose corners are control points.
+// Returns null after it has reported that the arguments don't define a surface.
 dnrbSurface* dnrbSurfaceCreate(uint32_t orderU, int32_t knotCountU, const double* knotsU,
                                uint32_t orderV, int32_t knotCountV, const double* knotsV,
                                int32_t countU, int32_t countV, const double (*points)[4],
@@ -43,14 +43,18 @@ dnrbSurface* dnrbSurfaceCopy(const dnrbSurface* surface);  // null for null
 void dnrbSurfaceDelete(dnrbSurface* surface);              // null is ignored
 int dnrbSurfaceCheck(const dnrbSurface* surface);          // 0, or -1 for an incomplete record
 
-// Takes ownership of `surface` and returns a clamped one: either `surface` itself with its knots
-// repaired, or a clamped copy. Returns null after it has reported an error.
+// Makes sure that a surface is clamped: that its corners are control points. Takes ownership of
+// `surface` and returns either `surface` itself with its knots repaired, or a clamped copy. Returns
+// null after it has reported an error.
 dnrbSurface* dnrbSurfaceClamp(dnrbSurface* surface);
 
-// The usual factor is DNRB_CLOSURE_FACTOR.
+// Sets the flags for closed directions and for sides that are a single point: points that are
+// nearer to each other than `factor` times the surface's size count as one. The usual factor is
+// DNRB_CLOSURE_FACTOR.
 void dnrbSurfaceSetClosure(dnrbSurface* surface, double factor);
 
-// Call this after every change of knots or control points in place.
+// Deletes the table of points on the surface that the first search for a nearest point has stored.
+// Call this after changing knots or control points in place, because the table is then wrong.
 void dnrbSurfaceForgetSamples(dnrbSurface* surface);
 
 void dnrbSurfaceGetRange(const dnrbSurface* surface, double rangeU[2], double rangeV[2]);

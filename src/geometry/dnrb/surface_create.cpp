@@ -35,7 +35,8 @@ bool anyRational(int32_t count, const dnrbCurve* const* curves) {
   return std::any_of(curves, curves + count, [](const dnrbCurve* c) { return c->rational != 0; });
 }
 
-// Column c of the net holds the control points of curve c.
+// Creates the control net of a surface through curves: column c holds the control points of curve
+// c.
 dnrbControlNet* createNet(int32_t count, const dnrbCurve* const* curves) {
   const int32_t rows = curves[0]->polygon->controlPointCount;
   dnrbControlNet* net = dnrbControlNetCreate(rows, count);

@@ -11,8 +11,9 @@ dnrbCurve* create(const dnrbSurface* surface, const dnrbKnotVector* vector,
   return dnrbCurveAssemble(dnrbKnotVectorCopy(vector), polygon, surface->rational);
 }
 
-// Returns the control points of a line of constant parameter. `vector` runs across the line, and
-// point(i, j) is control point i across and j along it.
+// Returns the control points of a curve on the surface along which u or v is constant. `vector` has
+// the knots of the constant direction, and `parameter` is the constant value. point(i, j) returns a
+// control point of the surface: number i in that direction, number j along the curve.
 template <class Point>
 dnrbControlPolygon* blend(const dnrbKnotVector* vector, double parameter, int32_t count,
                           const Point& point) {

@@ -10,7 +10,8 @@ struct dnrbSurface;
 dnrbSurface* dnrbSurfaceRefineKnots(const dnrbSurface* surface, int32_t countU,
                                     const double* valuesU, int32_t countV, const double* valuesV);
 
-// Returns the part over a rectangle, with unchanged parameters. Null unless the rectangle is within
-// the surface's ranges and isn't empty.
+// Returns the part of the surface within a rectangle of the parameters u and v. Points of this part
+// keep their parameters. Returns null unless the rectangle is within the surface's ranges and isn't
+// empty.
 dnrbSurface* dnrbSurfaceExtract(const dnrbSurface* surface, double uStart, double uEnd,
                                 double vStart, double vEnd);

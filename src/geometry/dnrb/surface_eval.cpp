@@ -10,8 +10,10 @@
 
 namespace {
 
-// Calls `work` with the degrees, the first knots of the intervals and the control points that
-// influence them. These are given as rows, of which the columns from `column` on are used.
+// Calls `work` with everything that determines the surface between two neighbouring knots in u and
+// two in v. `spans` has the index of the lower knot in each direction. The arguments of `work` are
+// both degrees, pointers to these two knots, a pointer to the first row of control points that has
+// an effect there, and the first such column.
 template <class Work>
 void atSpans(const dnrbSurface* surface, const int32_t spans[2], const Work& work) {
   dnrbWithDegree(surface->knotsU, [&](auto p) {
@@ -22,7 +24,9 @@ void atSpans(const dnrbSurface* surface, const int32_t spans[2], const Work& wor
   });
 }
 
-// Limits u and v to the surface's ranges and calls `work` as atSpans does.
+// Limits u and v to the surface's ranges and calls `work` with everything that determines the
+// surface there: the degrees, the knots, and the first row and column of control points that have
+// an effect. atSpans describes these arguments.
 template <class Work>
 void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& work) {
   *u = dnrbLimit(surface->knotsU, *u);
@@ -32,8 +36,8 @@ void atParameters(const dnrbSurface* surface, double* u, double* v, const Work& 
   atSpans(surface, spans, work);
 }
 
-// Computes the basis functions and their first derivatives. `span` is the knot interval of a nearby
-// parameter, or 0, and becomes that of `u`.
+// Computes the basis functions at `u` and their first derivatives. `span` is the knot interval of a
+// nearby parameter, or 0, and is changed to that of `u`.
 void findBasis(const dnrbKnotVector* vector, double u, int32_t* span,
                double (*values)[DNRB_MAX_ORDER]) {
   u = dnrbLimit(vector, u);
@@ -67,7 +71,8 @@ void sumPlane(int32_t p, Degree q, const double (*valuesU)[DNRB_MAX_ORDER],
   mixed.store(sums[3]);
 }
 
-// Computes derivatives[k][l] for k up to `order` and l up to lastL(k).
+// Computes derivatives[k][l], the derivative of the surface k times by u and l times by v. k runs
+// from 0 to `order`, and l from 0 to lastL(k), a function of the caller.
 template <class LastL>
 void getDerivatives(const dnrbSurface* surface, double u, double v, int32_t order,
                     const LastL& lastL, double (*const derivatives[])[3]) {
@@ -77,7 +82,8 @@ void getDerivatives(const dnrbSurface* surface, double u, double v, int32_t orde
           int32_t column) {
         constexpr int32_t sizeU = dnrbTableSize<decltype(p)>;
         constexpr int32_t sizeV = dnrbTableSize<decltype(q)>;
-        // Above the degree the homogeneous derivatives are zero.
+        // The homogeneous coordinates are polynomials between two knots, so their derivatives of an
+        // order above the degree are zero and aren't computed.
         const int32_t topU = std::min<int32_t>(order, p);
         const int32_t topV = std::min<int32_t>(order, q);
         double valuesU[sizeU][sizeU];

@@ -13,21 +13,28 @@
 namespace {
 
 constexpr int kBudget = 100;  // steps from one start; 99.9% of the searches in tests took up to ten
-// Relative to the squared tolerance. A point outside the tolerance then gets less than 1e-4
-// tolerances nearer.
+// The search ends when a step reduces the squared distance to the point by less than this factor
+// times the squared tolerance. Outside the tolerance, such a step leads less than 1e-4 tolerances
+// nearer.
 constexpr double kSmallestGain = 1e-4;
-// Ratio of squared distances that count as equal, since searches that end outside the tolerance end
-// a little too far away.
+// Two places that the search finds count as equally near when the ratio of their squared distances
+// is below this. The ratio needn't be exactly 1, since a search may end slightly before it reaches
+// the nearest place.
 constexpr double kSameDistance = 1.01;
 constexpr double kMuchNearer = 0.25;  // ratio of squared distances: half as far away
-// Relative to the surface's size; curves on a surface are closer to it.
+// A point that is further from the surface than this, relative to the surface's size, probably
+// isn't meant to lie on it. The search then takes more steps and more starts, so that it doesn't
+// miss a nearer place. Points of curves on a surface are closer to it.
 constexpr double kFar = 1e-4;
-// Relative to the squared distance: after a smaller gain, the search has almost reached its end.
+// A step that reduces the squared distance by less than this share of it shows that the search has
+// almost reached its end. If the place is still further away than the caller wants, the search is
+// given up then.
 constexpr double kSlow = 0.01;
-// Relative to the squared distance: when a step leaves no more than this, the next one will gain
-// even more.
+// When a step leaves no more than this share of the squared distance, it isn't repeated. A new
+// Gauss-Newton step gains even more then.
 constexpr double kFast = 0.01;
-// Relative to a step: repeating a smaller part costs more than it gains.
+// A step that helped is repeated with the length that gains most. When this length is less than
+// this share of the first step, the repetition costs more than it gains.
 constexpr double kSmallestShare = 0.01;
 
 struct Step {
@@ -42,9 +49,10 @@ struct Place {
   double distance;  // squared, from the target
 };
 
-// The descent from one start, by Gauss-Newton steps on the squared distance. A step that helped is
-// repeated with the best length. When a step makes things worse, other kinds of steps are tried in
-// turn.
+// Searches from one start for the place on the surface that is nearest to the target, by
+// Gauss-Newton steps on the squared distance. A step that led nearer is repeated in the same
+// direction, as far as that reduces the distance. When a step leads further away, other steps are
+// tried in turn, such as a corrected one, or one that changes only u or only v.
 class Descent {
  public:
   Descent(const dnrbSurface* surface, const double target[3], double enough)
@@ -52,8 +60,9 @@ class Descent {
     dnrbSurfaceGetRange(surface, rangeU_, rangeV_);
   }
 
-  // Returns the nearest place found. Gives up early when the way from `start` doesn't lead to
-  // within `wanted`, a squared distance.
+  // Searches from the parameters `start` and returns the nearest place found. `wanted` is a squared
+  // distance. The search ends early when it is still further away than that and its steps hardly
+  // lead nearer any more.
   Place run(const double start[2], double wanted = std::numeric_limits<double>::infinity());
 
   Place at(double u, double v) {
@@ -87,8 +96,8 @@ class Descent {
   bool propose(int kind);
   bool limit();
 
-  // Returns how much of the vector `way` from here leads to the point on its line that is nearest
-  // to the target.
+  // Returns how far to move along the vector `way`, as a multiple of its length, to get from the
+  // current place as near to the target as possible.
   double shareOf(const dmdVector& way) const {
     const double size = squaredLength(way);
     return size == 0 ? 0 : dot(target_ - here_.plane.point, way) / size;
@@ -117,7 +126,8 @@ Place Descent::run(const double start[2], double wanted) {
     if (kind == Repeated && !repeat()) kind = GaussNewton;
     if (kind != Repeated && !propose(kind)) break;
     if (!limit()) {
-      // The step would leave the surface. Steps in single directions may still lead along the edge.
+      // The step would leave the surface. Steps in u alone or v alone may still lead along the
+      // edge.
       kind = kind == GaussNewton ? OneDirection : kind + 1;
       continue;
     }
@@ -142,8 +152,9 @@ Place Descent::run(const double start[2], double wanted) {
   return here_;
 }
 
-// Takes a last step in the tangent plane. This near to the target, the surface is as flat as the
-// plane, so the result is as exact as that from any other start.
+// Takes a last step when the search has come within the tolerance of the target. The surface is
+// almost flat there, so this step leads to the nearest point of the tangent plane. In this way, the
+// result hardly depends on where the search began.
 void Descent::polish() {
   if (!gaussNewton() || !limit()) return;
   const dmdVector way = step_.u * here_.plane.byU + step_.v * here_.plane.byV;
@@ -155,9 +166,9 @@ void Descent::polish() {
   here_.distance = rest;
 }
 
-// Whether the target is reached, or the surface passes it closely and no step along the surface
-// leads noticeably nearer. Further away from the surface there may still be one, because of its
-// curvature.
+// Whether the search can end here. It can when the target is reached. It also can when the surface
+// is close to the target and no step along the surface leads noticeably nearer. Far from the
+// target, the surface's curvature may hide a step that does.
 bool Descent::isLowest() const {
   if (here_.distance <= enough_) return true;
   const dnrbTangentPlane& plane = here_.plane;
@@ -206,7 +217,8 @@ bool Descent::gaussNewton() {
   return determinant != 0;
 }
 
-// Sets `step_` to the next one to try. False when there is nothing more to try.
+// Sets `step_` to the next step to try. `kind` says how it is computed. False when there is nothing
+// more to try.
 bool Descent::propose(int kind) {
   if (kind == GaussNewton) return gaussNewton();
   if (alone_ || kind == Scaled) {
@@ -218,7 +230,9 @@ bool Descent::propose(int kind) {
     }
   }
 
-  // What is left to go in each direction, from here or from where the Gauss-Newton step led.
+  // `rest` is the vector to the target. It begins at the current place or, when this step corrects
+  // a Gauss-Newton step that led further away, at the point to which that step led. restU and restV
+  // are the changes of u alone and of v alone that reduce this distance most.
   const bool corrects = kind == Corrected || kind == CorrectedToo;
   const dmdVector rest = target_ - (corrects ? missed_ : here_.plane.point);
   const double a = squaredLength(here_.plane.byU);
@@ -236,7 +250,7 @@ bool Descent::propose(int kind) {
   return true;
 }
 
-// Keeps the step within the surface. False when nothing is left of it.
+// Shortens the step so that it stays within the surface. False when nothing is left of it.
 bool Descent::limit() {
   step_.u = std::clamp(here_.u + step_.u, rangeU_[0], rangeU_[1]) - here_.u;
   step_.v = std::clamp(here_.v + step_.v, rangeV_[0], rangeV_[1]) - here_.v;
@@ -249,8 +263,11 @@ void store(const Place& place, double parameters[2], double point[3]) {
   place.plane.point.store(point);
 }
 
-// Returns the flag of the parameter that has no meaning at `point`, because the first or (with
-// `atEnd`) the last corner of the surface is a pole next to it. Returns 0 when there is none.
+// At a pole, a whole side of the surface is a single point, such as the tip of a cone, so the
+// parameter that runs along this side can have any value. Checks whether the first corner of the
+// surface or, with `atEnd`, the last one is such a point and near `point`. Returns
+// DNRB_FIND_U_UNDETERMINED or DNRB_FIND_V_UNDETERMINED for the parameter, or 0 when there is no
+// pole.
 int32_t findPole(const dnrbSurface* surface, bool atEnd, const dmdVector& point,
                  double squaredReach) {
   const uint8_t uSide = atEnd ? DNRB_COLLAPSED_U_END : DNRB_COLLAPSED_U_START;
@@ -296,7 +313,9 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
       if (second) store(other, second, secondPoint);
     }
   }
-  // A surface that is curled up between its samples may still pass the point.
+  // The search from the samples may have ended far from the point, although a part of the surface
+  // that is curled up between two samples passes close to it. So a point that isn't near yet is
+  // searched for again from a finer grid of samples.
   const double far = start ? 0 : kFar * surface->sampleGrid->size;
   if (!start && nearest.distance > std::max(far * far, enough)) {
     constexpr size_t kMostStarts = 8;
@@ -313,7 +332,8 @@ int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const doubl
   }
   if (nearest.distance >= enough) flags |= DNRB_FIND_FAR;
 
-  // On a side that is one point, the parameter along the side has no meaning, so take the caller's.
+  // On a side that is one point, the parameter along the side can have any value, so take the value
+  // from `start` if the caller has given it.
   for (const bool atEnd : {false, true}) {
     const int32_t undetermined = findPole(surface, atEnd, nearest.plane.point, enough);
     if (!undetermined) continue;

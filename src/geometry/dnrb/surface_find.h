@@ -18,23 +18,28 @@ enum dnrbFindFlag : int32_t {
   DNRB_FIND_U_UNDETERMINED = 0x40000,
 };
 
-// Finds the nearest point of the surface and, if there is one, a second point that is as near.
-// `second` may be null. `start` (u, v) is where the search begins; when it is null, the search
-// begins at samples of the surface.
+// Finds the nearest point of the surface and stores its parameters (u, v) in `best`. If a second
+// point is as near, its parameters are stored in `second`, which may be null. The search begins at
+// `start` (u, v), or at samples of the surface when `start` is null. Returns flags DNRB_FIND_...;
+// DNRB_FIND_FAR means that the nearest point isn't within `tolerance`.
 int32_t dnrbSurfaceFindPoint(dnrbSurface* surface, double tolerance, const double start[2],
                              const double point[3], double best[2], double bestPoint[3],
                              double second[2], double secondPoint[3]);
 
-// Whether the surface may be nearer to the point than `distance` at a place other than `known` (u,
-// v). False is reliable, except for folds between samples.
+// Whether the surface may come nearer to the point than `distance` at another place than `known`
+// (u, v), the nearest place that the caller has found so far. The answer "false" is certain, unless
+// the surface is folded more finely than it is sampled.
 bool dnrbSurfaceMayComeNearer(dnrbSurface* surface, const double point[3], const double known[2],
                               double distance);
 
-// Returns flags DNRB_FIND_..._UNDETERMINED for the parameters that have no meaning at a point on
-// the surface, because a pole is within `reach`.
+// Returns DNRB_FIND_U_UNDETERMINED or DNRB_FIND_V_UNDETERMINED when this parameter can have any
+// value at `point`, because a pole is nearer to it than `reach`. A pole is a side of the surface
+// that is a single point, such as the tip of a cone. Returns 0 when no pole is near.
 int32_t dnrbSurfaceFindPoles(const dnrbSurface* surface, const double point[3], double reach);
 
-// Sets one or two places where a search should begin, and returns their number.
+// Finds one or two places on the surface where a search for the point nearest to `point` should
+// begin. Stores their parameters (u, v) in `starts`, which has room for two, and returns their
+// number.
 int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
                                    double (*starts)[2]);
 

@@ -20,7 +20,8 @@ constexpr int32_t kSide = dnrbSurfaceSampleGrid::kSide;
 using Block = dnrbSurfaceSampleGrid::Block;
 using Box = dnrbSurfaceSampleGrid::Box;
 
-// Returns the middles of `parts` equal parts of each knot interval.
+// Returns the parameters at which the surface is sampled in one direction: each knot interval is
+// divided into `parts` equal parts, and the middles of these parts are returned.
 std::vector<double> sampleParameters(const dnrbKnotVector* vector, int32_t parts) {
   const auto order = static_cast<int32_t>(vector->order);
   const double* knots = vector->knots;
@@ -33,7 +34,7 @@ std::vector<double> sampleParameters(const dnrbKnotVector* vector, int32_t parts
   return parameters;
 }
 
-// Whether the samples still agree with the surface.
+// Whether the stored sample points still lie on the surface. Only the first one is checked.
 [[maybe_unused]] bool isCurrent(const dnrbSurfaceSampleGrid& grid, const dnrbSurface* surface) {
   constexpr double kRounding = 1e-9;  // relative to the surface's size
   double point[3];
@@ -46,7 +47,9 @@ struct Sample {
   int32_t v = 0;
   double distance = std::numeric_limits<double>::max();  // squared
 
-  // Of equally near samples, the last one is better.
+  // Whether this sample of the surface is nearer than `other` to the point from which `distance` is
+  // measured. Of two equally near samples, the one with the higher index u counts as better or, if
+  // that is the same, the one with the higher v.
   bool isBetterThan(const Sample& other) const {
     if (distance != other.distance) return distance < other.distance;
     return u != other.u ? u > other.u : v > other.v;
@@ -56,7 +59,8 @@ struct Sample {
 double boxDistance(const Box& box, const double point[3]) {  // squared
   double sum = 0;
   for (int k = 0; k < 3; k++) {
-    // At most one of these two is positive.
+    // The point can only be outside on one side of the box, so `below` and `above` are never both
+    // positive.
     const double below = box.limits[k] - point[k];
     const double above = point[k] - box.limits[3 + k];
     const double outside = std::max(0.0, std::max(below, above));
@@ -65,7 +69,7 @@ double boxDistance(const Box& box, const double point[3]) {  // squared
   return sum;
 }
 
-// Finds the samples near a point, by squared distance.
+// Finds the samples of the surface that lie near a point. All distances in this class are squared.
 class Search {
  public:
   Search(dnrbSurfaceSampleGrid* grid, const double point[3]) : grid_(grid), point_(point) {
@@ -76,7 +80,8 @@ class Search {
   }
 
   // Calls `visit` with every sample whose squared distance is at most `*limit`. `visit` may lower
-  // the limit; the nearest block comes first, so that it is low for all others.
+  // the limit. Samples are stored in blocks. The block that is nearest to the point comes first, so
+  // that the limit is already low for the others.
   template <class Visit>
   void forEachWithin(const double* limit, const Visit& visit) const {
     visitBlock(nearest_, limit, visit);
@@ -105,7 +110,8 @@ class Search {
   size_t nearest_ = 0;  // index of the block with the nearest sample
 };
 
-// The basis functions at each parameter.
+// The values of the basis functions at each of the given parameters, computed once and used for
+// many curves.
 class Basis {
  public:
   Basis(const dnrbKnotVector* vector, const std::vector<double>& parameters)
@@ -117,7 +123,7 @@ class Basis {
     }
   }
 
-  // The point at parameter i of the curve with these control points.
+  // Computes the point at parameter number i of the curve with these control points.
   void sum(size_t i, const double (*points)[4], double total[4]) const {
     const double* values = &values_[order_ * i];
     points += firsts_[i];
@@ -132,7 +138,8 @@ class Basis {
   std::vector<int32_t> firsts_;  // first control point for each parameter
 };
 
-// Samples the surface line by line, since along each line it is a curve.
+// Creates the samples at all pairs of the given parameters. They are computed line by line, since
+// the surface is a curve along each line.
 dnrbSurfaceSampleGrid* createGrid(const dnrbSurface* surface, std::vector<double> uParameters,
                                   std::vector<double> vParameters) {
   auto* grid = new dnrbSurfaceSampleGrid;
@@ -202,14 +209,16 @@ void measureSteps(dnrbSurfaceSampleGrid* grid) {
   for (Box& box : grid->boxes) box.step = std::sqrt(box.step);
 }
 
-// Whether no other sample lies between sample i and t.
+// Whether the parameter `t` lies beside sample i: between the sample before it and the one after
+// it.
 bool isBeside(const std::vector<double>& parameters, int32_t i, double t) {
   const auto last = static_cast<int32_t>(parameters.size()) - 1;
   return parameters[std::max(i - 1, 0)] <= t && t <= parameters[std::min(i + 1, last)];
 }
 
 // Returns how far the surface at a sample is from the straight line between the neighbouring
-// samples. For a point that is further away than this, the distance has only one valley there.
+// samples. For a point that is further away than this, the distance has only one minimum near the
+// sample.
 double measureBend(const dnrbSurfaceSampleGrid& grid, int32_t u, int32_t v) {
   const auto bend = [&grid](const std::vector<double>& parameters, int32_t i, const auto& pointAt) {
     const auto last = static_cast<int32_t>(parameters.size()) - 1;
@@ -223,10 +232,12 @@ double measureBend(const dnrbSurfaceSampleGrid& grid, int32_t u, int32_t v) {
                   bend(grid.vParameters, v, [&](int32_t i) { return grid.point(u, i); }));
 }
 
-// Creates a grid with several times as many samples, some of them on the edges of the surface.
+// Creates a grid of sample points on the surface. It has several times as many points as the grid
+// from which a search normally starts, and some of them lie on the edges of the surface.
 dnrbSurfaceSampleGrid* createFineGrid(const dnrbSurface* surface) {
   constexpr int32_t kFiner = 4;
-  // These take 2 MB. Large control nets have many samples anyway.
+  // Largest number of samples in the finer grid; they take 2 MB. A surface with many control points
+  // has many samples anyway.
   constexpr size_t kMostSamples = 1 << 16;
   const dnrbKnotVector* const vectors[2] = {surface->knotsU, surface->knotsV};
   std::vector<double> parameters[2];
@@ -256,17 +267,22 @@ const dnrbSurfaceSampleGrid& getFineGrid(dnrbSurface* surface) {
   return *grid;
 }
 
-// Searches for places that are nearer to a point than `distance` and aren't `known`.
+// Finds samples of the finer grid near which the surface may be nearer to `point` than `distance`.
+// `known` (u, v) is the nearest place that an earlier search has found, so the samples beside it
+// are left out, unless the surface bends a lot there.
 class FineSearch {
  public:
   FineSearch(dnrbSurface* surface, const double point[3], const double known[2], double distance)
       : grid_(getFineGrid(surface)), point_(point), known_(known), distance_(distance) {}
 
-  // Calls `visit` with every sample near which there may be such a place.
+  // Calls `visit` with every sample that has a place on the surface around it, up to the next
+  // samples, that may be nearer to the point than `distance_`.
   template <class Visit>
   void forEachNear(const Visit& visit) const {
-    // Largest distance of a place on the surface from the nearest sample, relative to the distance
-    // between samples: half the diagonal of a square, and twice as much where the surface curls.
+    // No place on the surface is expected to be further from the nearest sample than this factor
+    // times the largest distance between neighbouring samples. On a flat surface, half the diagonal
+    // of a square would do, a factor of 0.71. It is doubled for surfaces that curl between the
+    // samples.
     constexpr double kArc = 1.5;
     for (size_t b = 0; b < grid_.boxes.size(); b++) {
       const double reach = distance_ + kArc * grid_.boxes[b].step, limit = reach * reach;
@@ -280,7 +296,8 @@ class FineSearch {
     }
   }
 
-  // Whether the distance to the point may have several valleys between the samples there.
+  // Whether the surface bends so much at the sample that the distance to the point may have several
+  // minimums between the neighbouring samples.
   bool bends(const Sample& sample) const {
     return measureBend(grid_, sample.u, sample.v) >= distance_;
   }
@@ -324,8 +341,10 @@ void dnrbSurfaceSampleGridDelete(dnrbSurfaceSampleGrid* grid) { delete grid; }
 
 int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
                                    double (*starts)[2]) {
-  // Times the smallest squared distance. Even such a sample may have the nearest point beside it,
-  // since the surface may come much nearer between samples.
+  // A search for the nearest point may need a second start, when the surface comes near in two
+  // places. The second start is chosen among the samples whose squared distance is at most this
+  // many times the smallest one. The limit is high, since the surface may come much nearer between
+  // samples.
   constexpr double kNearEnough = 100;
   if (!surface->sampleGrid) surface->sampleGrid = dnrbSurfaceSampleGridCreate(surface);
   dnrbSurfaceSampleGrid* grid = surface->sampleGrid;
@@ -342,7 +361,8 @@ int32_t dnrbSurfaceFindStartPoints(dnrbSurface* surface, const double point[3],
   });
   store(nearest, starts[0]);
 
-  // Look for another valley of the distance, where the sample halfway is further away than both.
+  // Look for a second minimum of the distance: a sample that is near, while the sample halfway
+  // between it and the nearest one is further away than both.
   Sample other;
   other.distance = std::min(kNearEnough * nearest.distance, other.distance);
   bool found = false;

@@ -37,7 +37,9 @@ struct dnrbSurfaceSampleGrid {
   std::vector<Box> boxes;     // one for each block
   double size;                // diagonal of the box round all samples
 
-  // A finer grid, for points that searches from these samples don't reach. Null until it is needed.
+  // A finer grid of samples, for a second search when a search from these samples ended far from
+  // the point. A surface that is curled up between these samples may come nearer elsewhere. Null
+  // until it is first needed.
   std::unique_ptr<dnrbSurfaceSampleGrid> finer;
 
   int32_t blockOf(int32_t u, int32_t v) const { return u / kSide * blocksV + v / kSide; }
@@ -51,9 +53,10 @@ struct dnrbSurfaceSampleGrid {
   }
 };
 
-// Returns where to begin a search for a place that is nearer to the point than `distance` and isn't
-// `known` (u, v). These are the nearest samples of a finer grid, at most `most`. One sample is
-// enough for each valley of the distance, unless the surface bends further between samples.
+// Returns places (u, v) from which to search again for the point of the surface that is nearest to
+// `point`, after a first search has ended at `known` (u, v). Near these places, the surface may be
+// nearer to the point than `distance`. They are samples of a finer grid, at most `most`: one for
+// each minimum of the distance, and more where the surface bends a lot between samples.
 std::vector<std::array<double, 2>> dnrbSurfaceFindNearSamples(dnrbSurface* surface,
                                                               const double point[3],
                                                               const double known[2],

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The samples of one direction and the basis functions there.
+// The parameters at which the surface is sampled in one direction, and the basis functions there.
 struct Line {
   const dnrbKnotVector* vector;
   double* parameters;
@@ -32,8 +32,8 @@ struct Line {
     }
   }
 
-  // Computes the weighted sum of the control points at sample i. A control point is a block of
-  // `width` numbers.
+  // Computes the point at parameters[i]: the sum of the control points, each multiplied by its
+  // basis function there. `points` are the control points, and each is a block of `width` numbers.
   void sum(uint32_t i, int64_t width, const double* points, double* out) const {
     const double* weights = values.data() + i * vector->order;
     const double* point = points + (spans[i] - static_cast<int32_t>(vector->order) + 1) * width;
@@ -43,8 +43,10 @@ struct Line {
     }
   }
 
-  // Keeps only the samples that some polyline across the grid needs. Sample i of polyline j is
-  // point i * stride + j * step.
+  // Removes parameters at which the surface needn't be sampled. `points` is a grid of samples, and
+  // each of its `polylines` lines in this direction has one point for each parameter. All lines
+  // must stay within `tolerance` of their removed points. Point i of line j has the index i *
+  // stride + j * step.
   void thin(const double (*points)[3], int32_t stride, int32_t polylines, int32_t step,
             double tolerance) {
     std::vector<uint32_t> flags(count);
@@ -53,7 +55,8 @@ struct Line {
     for (int32_t j = 0; j < polylines; j++) {
       dnrbPolylineThin(static_cast<int32_t>(count), points + static_cast<ptrdiff_t>(j) * step,
                        flags.data(), tolerance, -1, -1, stride);
-      // Samples that one polyline needs stay for all that follow.
+      // All polylines keep the same samples. So a sample that this polyline needs must not be
+      // removed for the polylines that follow.
       for (uint32_t& flag : flags) {
         if (flag != DNRB_POINT_REMOVED) flag = DNRB_POINT_FIXED;
       }
@@ -103,7 +106,7 @@ void dnrbSurfaceGetTessellationParameters(const dnrbSurface* surface, double tol
   dnrbControlNetChordLengthsV(netU, netV, net->rows, lengths.data());
   Line v(surface->knotsV, lengths.data());
 
-  // Point (i, j) of the grid is i * v.count + j.
+  // The point with the indices i in u and j in v is number i * v.count + j of the grid.
   std::vector<double> grid(size_t{3} * u.count * v.count);
   auto* points = reinterpret_cast<double(*)[3]>(grid.data());
   std::vector<double> row(size_t{4} * netV);

@@ -5,7 +5,9 @@
 
 namespace {
 
-// With these limits, the direction of a cross product has about twelve correct digits.
+// The normal is computed as the cross product of two derivatives. These limits say when one of them
+// is too short for that, and when the two are too parallel. Otherwise the direction of the product
+// has about twelve correct digits.
 constexpr double kVanishes = 1e-8;  // squared ratio of two derivatives
 constexpr double kParallel = 1e-6;  // squared sine of the angle between them
 
@@ -28,8 +30,9 @@ struct Direction {
     step = (last - first) * kFirstStep;
   }
   bool beyondMiddle() const { return at > (first + last) / 2; }
-  // Takes a step towards the middle. Where the surface hardly moves in this direction, goes only as
-  // far as is needed to be off the edge.
+  // Moves the parameter `at` one step towards the middle of its range, to look for a normal there.
+  // `leadsSomewhere` is false when a change of this parameter hardly moves the point on the
+  // surface. Then `at` only changes when it is less than a step away from an end of the range.
   void stepInwards(bool leadsSomewhere) {
     if (leadsSomewhere) {
       at += beyondMiddle() ? -step : step;
@@ -43,10 +46,11 @@ struct Direction {
 
 }  // namespace
 
-// The normal is the cross product of the first derivatives, if that is reliable. At a pole one
-// derivative vanishes, and the mixed derivative replaces it; where both derivatives are parallel,
-// the limit comes from the mixed derivative too. The sense of such a limit comes from a point
-// beside it. When there is no limit either, points further and further away give the normal itself.
+// Computes the unit normal. Returns 0, or -1 when there is none. Mostly the normal is the cross
+// product of the first derivatives. At a pole, one of them is zero, and the mixed derivative takes
+// its place. It also helps where the first derivatives are parallel. In both cases the normal could
+// point to either side of the surface, so a point beside this one decides. When all this fails, the
+// normal is taken from points further and further away.
 int dnrbSurfaceGetNormal(const dnrbSurface* surface, double u, double v, double normal[3]) {
   Direction directionU(surface->knotsU, u);
   Direction directionV(surface->knotsV, v);

@@ -16,7 +16,8 @@ dnrbSurface* refuse(int32_t code, const char* function, const char* reason = "")
   return nullptr;
 }
 
-// Turns the profile about the local y axis, from z towards x. Takes ownership of the profile.
+// Turns the profile about the local y axis, from z towards x, between the angles a0 and a1. Returns
+// the control points of the surface. Takes ownership of the profile.
 dnrbControlNet* revolve(dnrbControlPolygon* profile, double a0, double a1) {
   dnrbControlPolygon* arc = dnrbControlPolygonCreateArc(1, a0, a1);
   dnrbControlNet* net = dnrbControlNetCreate(arc->controlPointCount, profile->controlPointCount);
@@ -81,8 +82,9 @@ dnrbSurface* dnrbSurfaceCreateSphere(const double origin[3], const double x[3], 
   }
   dnrbControlNet* net =
       revolve(dnrbControlPolygonCreateArc(radius, latitude0, latitude1), longitude0, longitude1);
-  // revolve() has turned the meridian about the local y axis, from x towards -z. That axis becomes
-  // the sphere's z.
+  // revolve() has turned the meridian about its local y axis, from x towards -z. This axis has to
+  // become the z axis of the sphere, so the local axes x, y and z are placed on x, z and -y of the
+  // sphere's frame.
   const double minusY[3] = {-y[0], -y[1], -y[2]};
   dnrbControlNetTransformFromLocal(net, origin, x, z, minusY);
   return dnrbSurfaceAssemble(dnrbKnotVectorCreateArc(longitude0, longitude1),
@@ -97,7 +99,9 @@ dnrbSurface* dnrbSurfaceCreateRevolve(const double axisPoint[3], const double ax
   const dmdVector y = unit(axis);
   const dmdVector side = cross(y, unit(reference));
   if (length(side) == 0) return refuse(8033, kName, " - parallel axes");
-  // These axes are perpendicular; otherwise the circles would become ellipses.
+  // `reference` needn't be perpendicular to the axis or have length 1. The axes of the frame must
+  // be perpendicular and equally long, because the circles round the axis would become ellipses
+  // otherwise.
   const dmdVector x = unit(side);
   double frame[3][3];
   x.store(frame[0]);

@@ -17,7 +17,8 @@ struct dnrbTangentPlane {
 
 dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v);
 
-// For places close together. `spans` are the knot intervals of the previous place, or zero at
-// first.
+// Computes the point at (u, v) and its first derivatives. `spans` holds the knot intervals of the
+// last place, which makes calls for neighbouring places faster. Set it to zeros before the first
+// call and keep it between calls.
 dnrbTangentPlane dnrbSurfaceGetTangentPlane(const dnrbSurface* surface, double u, double v,
                                             int32_t spans[2]);

@@ -1,4 +1,5 @@
-// Curves and surfaces for tests: seeded random ones, owners, and evaluation by definition.
+// For tests: random curves and surfaces from a seed, smart pointers to them, and slow but simple
+// formulas to compare results with.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -40,7 +41,7 @@ inline void expectNear(const dmdVector& found, const dmdVector& expected, double
       << " " << expected.y << " " << expected.z;
 }
 
-// Basis function i by the recursion that defines it, 0 / 0 being 0.
+// Computes basis function i by the recursion that defines it, where 0 / 0 counts as 0.
 inline double basisByDefinition(const dnrbKnotVector* vector, int32_t i, int32_t degree, double u) {
   const double* k = vector->knots;
   if (degree == 0) {
@@ -66,7 +67,7 @@ class Random {
   }
   dmdVector vector() { return {number(), number(), number()}; }
 
-  // Clamped, uneven, with knots of every multiplicity.
+  // Creates a random knot vector: clamped, uneven, with knots that occur once or several times.
   std::vector<double> knots(int32_t order, int32_t count) {
     std::vector<double> values(order, number(-2, 2));
     while (static_cast<int32_t>(values.size()) < count) {
@@ -91,7 +92,7 @@ class Random {
     return Curve(dnrbCurveCreate(order, count + order, values.data(), count, p, rational, 0));
   }
 
-  // Gently curved when `bend` is small.
+  // Creates a random surface, which is only gently curved when `bend` is small.
   Surface surface(int32_t orderU, int32_t countU, int32_t orderV, int32_t countV, bool rational,
                   double bend = 1) {
     const std::vector<double> u = knots(orderU, countU);
@@ -111,7 +112,7 @@ class Random {
                                      v.data(), countU, countV, p, rational, 0));
   }
 
-  // Within the knots, now and then on one.
+  // Returns a random parameter within the knots, now and then exactly on a knot.
   double parameter(const dnrbKnotVector* vector) {
     if (whole(0, 5) == 0) return vector->knots[whole(0, vector->knotCount - 1)];
     return number(vector->knots[0], vector->knots[vector->knotCount - 1]);

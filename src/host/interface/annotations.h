@@ -1,12 +1,12 @@
-// What all kinds of annotations have in common: their planes, their elements, and how the host
-// draws them.
+// What all kinds of annotations have in common: the planes in which they are drawn, the parts of
+// features (elements) to which they belong, and how the CAD program draws them.
 #ifndef ZEM_ANNOTATIONS_H
 #define ZEM_ANNOTATIONS_H
 
 #include "host/interface/common.h"
 
-// The element that an annotation belongs to, which is itself a part of a feature, and the plane in
-// which the annotation is drawn. An id below 0 means that there is none.
+// ZemAnnotationElement is the element that an annotation belongs to (a part of a feature), and
+// ZemAnnotationPlane the plane in which it is drawn. An id below 0 means that there is none.
 using ZemAnnotationElement = ZemModelitem;
 using ZemAnnotationPlane = ZemModelitem;
 
@@ -18,7 +18,7 @@ enum ZemPlaneType : int {
   ZEM_PLANE_FLOATING_2 = 4,
 };
 
-// Position of an annotation plane, in model coordinates.
+// Position of an annotation plane in model coordinates: its origin and axes.
 struct ZemPlaneFrame {
   double xAxis[3];
   double yAxis[3];
@@ -34,8 +34,8 @@ enum ZemReferenceKind : int {
 
 using ZemReference = struct ZemReferenceObject*;  // one item, or a collection of curves or surfaces
 
-// An item or a collection that an annotation refers to. The host owns the handle, so it isn't
-// freed.
+// What an annotation refers to: one item, or a collection of curves or surfaces. The CAD program
+// owns the handle, so it isn't freed.
 struct ZemAnnotationReference {
   int32_t kind;  // ZEM_REFERENCE_...
   ZemReference handle;
@@ -46,7 +46,7 @@ enum ZemDesignation : int {
   ZEM_DESIGNATION_CRITICAL = 2
 };  // any other value: a simple designation
 
-// A line or a triangle that the host draws for an annotation.
+// Handle of a line or a triangle that the CAD program draws for an annotation.
 using ZemGraphicentity = struct ZemGraphicentityObject*;
 enum ZemGraphicentityType : int { ZEM_ENTITY_LINE = 1, ZEM_ENTITY_TRIANGLE = 2 };
 
@@ -55,9 +55,9 @@ static_assert(sizeof(ZemPlaneFrame) == 96);
 #endif
 #ifdef ZEM_FUNCTION
 
-// The element of an annotation. Both functions fail for an annotation without an element.
-// ZemAnnotationElementOrSAElementGet returns ZEM_TK_NOT_EXIST for an orphaned annotation, which
-// must not be converted.
+// Both functions give the element (a part of a feature) that an annotation belongs to, and fail
+// when it belongs to none. ZemAnnotationElementOrSAElementGet returns ZEM_TK_NOT_EXIST when the
+// element doesn't exist any more. Such an annotation must not be converted.
 ZEM_FUNCTION(ZemAnnotationElementGet, (const ZemModelitem*, annotation),
              (ZemAnnotationElement*, element))
 ZEM_FUNCTION(ZemAnnotationElementOrSAElementGet, (const ZemModelitem*, annotation),
@@ -86,9 +86,9 @@ ZEM_FUNCTION(ZemAnnotationplaneReferenceGet, (const ZemAnnotationPlane*, plane),
              (ZemSelection*, selection))
 ZEM_FUNCTION(ZemAnnotationplaneAngleGet, (const ZemAnnotationPlane*, plane), (double*, degrees))
 
-// Gives an array of arrays of entities. The caller frees each entity, each inner array and the
-// outer array. Returns ZEM_TK_E_AMBIGUOUS for an annotation that is drawn together with another
-// one.
+// Gives the lines and triangles that the CAD program draws for an annotation, as an array of
+// arrays. The caller frees each entity, each inner array and the outer array. Returns
+// ZEM_TK_E_AMBIGUOUS for an annotation that is drawn together with another one.
 ZEM_FUNCTION(ZemAnnotationGraphiceEntitiesArrayCollect, (const ZemModelitem*, annotation),
              (int, options), (ZemGraphicentity***, entities))
 ZEM_FUNCTION(ZemGraphicentityTypeGet, (ZemGraphicentity, entity), (int*, type))

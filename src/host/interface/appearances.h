@@ -14,7 +14,7 @@ struct ZemColor {
   };
 };
 
-// All factors and colours run from 0 to 1.
+// How a surface looks. All factors and colours run from 0 to 1.
 struct ZemAppearanceProps {
   double ambient, diffuse, highlight;
   double shininess;
@@ -36,7 +36,7 @@ struct ZemTextureProps {
   char fileName[ZEM_PATH_SIZE];
 };
 
-// An item below an assembly, to which the assembly gives an appearance of its own.
+// A component, or an item of one, to which an assembly gives an appearance of its own.
 struct ZemAppliedItem {
   ZemModelitem item;
   char16_t name[ZEM_NAME_SIZE];

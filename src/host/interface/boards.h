@@ -1,4 +1,4 @@
-// Electronic boards.
+// Boards with electronic circuits.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemBoardSurfacetypeGet, (ZemMdl, board), (ZemSurface, surface), (int*, type))

@@ -22,7 +22,8 @@ static_assert(sizeof(ZemConnectorParameter) == 248);
 ZEM_FUNCTION(ZemHarnessCheck, (ZemMdl, model), (int*, flag))
 ZEM_FUNCTION(ZemCablingIsHarness, (ZemMdl, model), (int*, flag))
 ZEM_FUNCTION(ZemAssemblyHarnessesCollect, (ZemMdl, assembly), (ZemMdl**, harnesses))
-// Cables and their segments are features.
+// Gives the cables of a harness, a model for cables that belong together. Each cable is a feature
+// of this model.
 ZEM_FUNCTION(ZemHarnessCablesCollect, (ZemMdl, harness), (ZemFeature**, cables))
 ZEM_FUNCTION(ZemCableNameGet, (const ZemFeature*, cable), (char16_t*, name))
 ZEM_FUNCTION(ZemCableTypeGet, (const ZemFeature*, cable), (int*, type))  // type 0: a bundle
@@ -31,8 +32,8 @@ ZEM_FUNCTION(ZemCableColorGet, (const ZemFeature*, cable), (ZemColor*, color))
 ZEM_FUNCTION(ZemCableParametersCollect, (ZemMdl, harness), (const ZemFeature*, cable),
              (ZemConnectorParameter**, parameters))
 ZEM_FUNCTION(ZemFeatureIsCableCosmetic, (const ZemFeature*, feature), (int*, flag))
-// Triangles and colours of the surfaces of a cable or a cable segment. Both functions list the
-// surfaces in the same order.
+// These functions give the triangles and the colours of the surfaces of a cable or a cable segment.
+// Both list the surfaces in the same order.
 ZEM_FUNCTION(ZemCableSurfacesTessellationsGet, (const ZemFeature*, cable),
              (ZemTessellationInput, input), (ZemSurface**, surfaces),
              (ZemTessellation**, tessellations))

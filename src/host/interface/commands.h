@@ -14,8 +14,9 @@ ZEM_FUNCTION(ZemConfigoptSet, (const char16_t*, option), (const char16_t*, value
 ZEM_FUNCTION(ZemTrailfileCommentWrite, (const char16_t*, comment))
 ZEM_FUNCTION(ZemMacroLoad, (const char16_t*, macro))
 ZEM_FUNCTION(ZemMessageStringRead, (int, capacity), (char16_t*, text))
-// A key whose message takes a value contains "%0s". For any other key the host expects the message
-// directory in `value`.
+// Shows the user the message with this key from the message file. If the key contains "%0s",
+// `value` takes the place of "%0s" in the message. For any other key, `value` must be the directory
+// of the message file.
 ZEM_FUNCTION_WITH_MESSAGE_DIR(ZemMessageDisplay, (const char16_t*, messageFile), (const char*, key),
                               (const char*, value))
 ZEM_FUNCTION(ZemCmdActionAdd, (const char*, name), (ZemCommandAction, action), (int, priority),

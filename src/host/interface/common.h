@@ -1,13 +1,13 @@
-// What all topics of the host's interface share: status codes, models, items, component paths and
-// selections.
+// What all topics of the interface to the CAD program (the host) share: status codes, models,
+// items, component paths and selections.
 //
 // Wide text is char16_t; narrow text is UTF-8. Points, boxes and matrices are doubles in model
 // units. A matrix has 16 elements and transforms row vectors, so the translation is in the fourth
 // row.
 //
-// An array that the host hands out is a plain pointer to its first element. ZemArraySizeGet tells
-// the number of its elements. The caller frees it with ZemArrayFree, or with the special function
-// for arrays of its type if there is one.
+// An array that the CAD program hands out is a plain pointer to its first element. ZemArraySizeGet
+// tells the number of its elements. The caller frees it with ZemArrayFree, or with the special
+// function for arrays of its type if there is one.
 #pragma once
 
 #include <cstddef>
@@ -71,7 +71,7 @@ enum ZemMdlType : int {
   ZEM_MDL_DIAGRAM = 121,
 };
 
-// Types of model items.
+// Types of model items, such as features, faces, edges and annotations.
 enum ZemItemType : int {
   ZEM_ITEM_ASSEMBLY = 1,
   ZEM_ITEM_PART = 2,
@@ -122,7 +122,7 @@ enum : int {
 // ---- Handles
 
 // All handles are opaque pointers. The handle of a model is valid until the model is erased. A
-// face, edge, curve or feature keeps its handle and its id as long as its model is in session, so
+// face, edge, curve or feature keeps its handle and its id as long as its model is in memory, so
 // handles can be compared.
 using ZemMdl = struct ZemMdlObject*;
 using ZemSelection = struct ZemSelectionObject*;  // an item, the path to it and a point on it
@@ -152,9 +152,9 @@ static_assert(sizeof(ZemAsmcomppath) == 112);
 
 // ---- Visits
 
-// Callbacks of visits to features, layers, notes, representations and other model items. The filter
-// returns 0 to accept an item or ZEM_TK_CONTINUE to skip it. The action gets the filter's result as
-// `status` and returns 0 to continue; any other value ends the visit, which then returns that
-// value.
+// Callbacks for functions that visit all features, layers, notes, representations or other model
+// items. The filter returns 0 to accept an item or ZEM_TK_CONTINUE to skip it. The action gets the
+// filter's result as `status` and returns 0 to continue; any other value ends the visit, which then
+// returns that value.
 using ZemItemFilter = int (*)(const ZemModelitem* item, void* data);
 using ZemItemAction = int (*)(const ZemModelitem* item, int status, void* data);

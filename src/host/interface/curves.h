@@ -23,8 +23,8 @@ enum ZemCurveType : int {
   ZEM_CURVE_ON_SURFACE = 56,
 };
 
-// The low byte of `type` is a ZemCurveType, which tells the member of the union that holds the
-// data.
+// The exact form of a curve. The low byte of `type` is a ZemCurveType, which tells the member of
+// the union that holds the data.
 struct ZemCurvedata {
   int32_t type;
   int32_t degree;  // only of a B-spline

@@ -1,4 +1,4 @@
-// Dimensions, and where the host draws them.
+// Dimensions, and where the CAD program draws them.
 #ifndef ZEM_DIMENSIONS_H
 #define ZEM_DIMENSIONS_H
 
@@ -18,8 +18,9 @@ enum ZemToleranceType : int {
   ZEM_TOLERANCE_SMALL_PLUS_MINUS = 8,
 };
 
-// Results of ZemDimensionTollabelGet. From ZEM_TOLERANCE_TABLE_FITS on, label and grade are shown,
-// such as "H7".
+// Tables from which the tolerance of a dimension can come; ZemDimensionTollabelGet gives them. From
+// ZEM_TOLERANCE_TABLE_FITS on, the dimension shows a label and a grade from the table, such as "H"
+// and 7 in "H7".
 enum ZemToleranceTable : int { ZEM_TOLERANCE_TABLE_NONE = 0, ZEM_TOLERANCE_TABLE_FITS = 3 };
 
 enum ZemAngularUnits : int { ZEM_ANGLE_DEGREES = 0, ZEM_ANGLE_MINUTES = 1, ZEM_ANGLE_SECONDS = 2 };
@@ -49,7 +50,8 @@ using ZemDimlocation = struct ZemDimlocationObject*;
 #endif
 #ifdef ZEM_FUNCTION
 
-// `kind`: 0 for dimensions, 1 for reference dimensions.
+// Visits all dimensions of a model: the normal ones when `kind` is 0; when it is 1, the reference
+// dimensions, which only inform about a size and don't control it.
 ZEM_FUNCTION(ZemSolidDimensionVisit, (ZemMdl, model), (int, kind), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemFeatureDimensionVisit, (const ZemFeature*, feature), (ZemItemAction, action),
@@ -70,29 +72,34 @@ ZEM_FUNCTION(ZemDimensionValueGet, (const ZemModelitem*, dimension), (double*, v
 ZEM_FUNCTION(ZemDimensionDecimalsGet, (const ZemModelitem*, dimension), (int*, decimals))
 ZEM_FUNCTION(ZemDimensionIsFractional, (const ZemModelitem*, dimension), (int*, flag))
 ZEM_FUNCTION(ZemDimensionDenominatorGet, (const ZemModelitem*, dimension), (int*, denominator))
-// Returns ZEM_TK_E_NOT_FOUND when the host's options decide about the unit.
+// Gives the unit in which an angle is shown. Returns ZEM_TK_E_NOT_FOUND when the CAD program's
+// options decide about it.
 ZEM_FUNCTION(ZemDimensionAngularUnitsGet, (const ZemModelitem*, dimension), (int, unused),
              (int*, units))
 
 ZEM_FUNCTION(ZemDimensionIsToleranceDisplayed, (const ZemModelitem*, dimension), (int*, flag))
 ZEM_FUNCTION(ZemDimensionToltypeGet, (const ZemModelitem*, dimension), (int*, type))
-// `lower` is counted downwards: 0.1 means that the value may be 0.1 less.
+// Gives by how much the real size may differ from a dimension's value: `upper` is how much larger
+// it may be, and `lower` how much smaller, so 0.1 means 0.1 less.
 ZEM_FUNCTION(ZemDimensionToleranceGet, (const ZemModelitem*, dimension), (double*, upper),
              (double*, lower))
 ZEM_FUNCTION(ZemDimensionTollabelGet, (const ZemModelitem*, dimension), (int*, table),
              (char16_t*, label), (int*, grade))
 ZEM_FUNCTION(ZemDimensionTolerancedecimalsGet, (const ZemModelitem*, dimension), (int*, decimals))
-// Returns ZEM_TK_E_NOT_FOUND when the tolerance has the same denominator as the value.
+// Gives the denominator of a tolerance that is shown as a fraction. Returns ZEM_TK_E_NOT_FOUND when
+// the value of the dimension has the same denominator.
 ZEM_FUNCTION(ZemDimensionTolerancedenominatorGet, (const ZemModelitem*, dimension),
              (int*, denominator))
 
 // ---- The text around it
 
-// Returns ZEM_TK_E_NOT_FOUND when the dimension shows its value alone.
+// Gives the lines of a dimension's text. Returns ZEM_TK_E_NOT_FOUND when the dimension shows its
+// value alone.
 ZEM_FUNCTION(ZemDimensionTextGet, (const ZemModelitem*, dimension), (ZemLine**, lines))
 ZEM_FUNCTION(ZemDimensionPrefixGet, (const ZemModelitem*, dimension), (char16_t*, prefix))
 ZEM_FUNCTION(ZemDimensionSuffixGet, (const ZemModelitem*, dimension), (char16_t*, suffix))
-// Texts of dimensions refer to models by numbers. Gives the model that has the number `id`.
+// Gives the model that has the number `id`. The texts of dimensions refer to models by such
+// numbers.
 ZEM_FUNCTION(ZemPostfixIdToSolid, (int, id), (ZemMdl*, model))
 
 // ---- What it measures
@@ -107,18 +114,21 @@ ZEM_FUNCTION(ZemDimensionAdditionalRefsGet, (const ZemModelitem*, dimension), (i
 
 // ---- Where it is drawn
 
-// When `view` is null, the location is in the coordinates of the top assembly.
+// Gives a handle for the functions that tell where a dimension is drawn. The coordinates are those
+// of `view` or, when that is null, of the top assembly.
 ZEM_FUNCTION(ZemDimensionLocationGet, (const ZemModelitem*, dimension), (ZemView, view),
              (int, unused), (ZemDimlocation*, location))
 ZEM_FUNCTION(ZemDimlocationFree, (ZemDimlocation, location))
 ZEM_FUNCTION(ZemDimlocationTextGet, (ZemDimlocation, location), (double*, point), (int*, hasElbow),
              (double*, elbowLength))
-// Gives the ends of the witness lines on the model. Returns ZEM_TK_INVALID_TYPE for a dimension
-// without witness lines.
+// Gives the points at which the two witness lines of a dimension touch the model. Returns
+// ZEM_TK_INVALID_TYPE for a dimension without witness lines.
 ZEM_FUNCTION(ZemDimlocationWitnesslinesGet, (ZemDimlocation, location), (double*, end1),
              (double*, end2))
-// `line` is 1 or 2. `types` tells for each point what happens there: ZEM_WITNESS_... Returns
-// ZEM_TK_BAD_CONTEXT when the witness line is erased.
+// Gives the points along one of the two witness lines, which lead from the model to the dimension
+// line. `line` is 1 or 2. `types` tells for each point whether the witness line bends, breaks or
+// ends there (ZEM_WITNESS_...). Returns ZEM_TK_BAD_CONTEXT when the user has erased this witness
+// line, so that it isn't drawn.
 ZEM_FUNCTION(ZemDimlocationWitnesslinepointsGet, (ZemDimlocation, location), (int, line),
              (ZemPoint3d**, points), (int**, types))
 ZEM_FUNCTION(ZemDimlocationZExtensionlinesGet, (ZemDimlocation, location), (int*, has1),

@@ -1,5 +1,5 @@
-// Documents of other CAD systems in a workspace. Models are published as such documents, and
-// documents are imported as models.
+// Documents, which are files of other CAD systems in a workspace (workspaces.h). A model can be
+// published, that is, written as such a document, and a document can be imported as a model.
 #ifndef ZEM_DOCUMENTS_H
 #define ZEM_DOCUMENTS_H
 
@@ -19,7 +19,8 @@ struct ZemMqxbSource {
   char16_t (*components)[ZEM_MDLNAME_SIZE];  // an array (ZemArraySizeGet tells its size) or null
 };
 
-// Details of the last failure, for a function that returned ZEM_TK_CHECK_LAST_ERROR.
+// Says why the last call failed that had to do with documents of another CAD system and returned
+// ZEM_TK_CHECK_LAST_ERROR. `sources` are the models that caused the failure.
 struct ZemMqxbPublishingErr {
   int32_t code;            // -1 to -9
   ZemMqxbSource* sources;  // an array (ZemArraySizeGet tells its size) or null
@@ -31,8 +32,9 @@ struct ZemMqxbPublishingErr {
 ZEM_FUNCTION(ZemMqxbPublishingErrGet, (ZemMqxbPublishingErr**, error))
 ZEM_FUNCTION(ZemMqxbPublishingErrFree, (ZemMqxbPublishingErr*, error))
 
-// Writes an empty document as a placeholder for one that is made later, and gives its name. The
-// buffer `name` has ZEM_PATH_SIZE characters.
+// Writes an empty document as a placeholder for the document with the address `url`, which doesn't
+// exist yet. `kind` is a ZemImportKind. `name` gets the file name of the placeholder; the buffer
+// must have ZEM_PATH_SIZE characters.
 ZEM_FUNCTION(ZemIntfimportToDummy, (const char16_t*, url), (int, kind), (char16_t*, name))
 ZEM_FUNCTION(ZemIntf3DExportToDummy, (const char16_t*, url), (int, format), (char16_t*, name))
 

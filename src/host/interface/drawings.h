@@ -34,7 +34,7 @@ ZEM_FUNCTION(ZemDrawingCurrentSheetSet, (ZemMdl, drawing), (int, sheet))
 ZEM_FUNCTION(ZemDrawingSheetInfoGet, (ZemMdl, drawing), (int, sheet), (ZemSheetInfo*, info))
 ZEM_FUNCTION(ZemDrawingSheetSizeGet, (ZemMdl, drawing), (int, sheet), (int*, size),
              (double*, width), (double*, height))
-// `orientation` is 0 for landscape and 1 for portrait.
+// Gives the orientation of a sheet: 0 for landscape, 1 for portrait.
 ZEM_FUNCTION(ZemDrawingSheetOrientationGet, (ZemMdl, drawing), (int, sheet), (int*, orientation))
 ZEM_FUNCTION(ZemDrawingSheetNameGet, (ZemMdl, drawing), (int, sheet), (char16_t*, name))
 ZEM_FUNCTION(ZemDrawingSolidsCollect, (ZemMdl, drawing), (ZemMdl**, models))

@@ -9,7 +9,8 @@ using ZemPDFoptions = struct ZemPDFoptionsObject*;
 using ZemOutputBrepRepresentation = struct ZemOutputBrepRepresentationObject*;
 using ZemOutputInclusion = struct ZemOutputInclusionObject*;
 
-// Formats of ZemIntf3DFileWrite.
+// The file formats in which ZemIntf3DFileWrite can write a model. Other export functions have other
+// codes, those of ZemExportFile.
 enum ZemExport3D : int {
   ZEM_3D_STEP = 1,
   ZEM_3D_IGES = 4,
@@ -22,7 +23,9 @@ enum ZemExport3D : int {
   ZEM_3D_DWG = 20,
 };
 
-// Formats of ZemOutputFileMdlnameWrite, Zem2dExport and the slice export.
+// The file formats in which ZemOutputFileMdlnameWrite, Zem2dExport and
+// ZemIntfSliceFileWithOptionsMdlnameExport can write a model or a drawing. ZemIntf3DFileWrite has
+// other codes, those of ZemExport3D.
 enum ZemExportFile : int {
   ZEM_FILE_IGES_2D = 8,
   ZEM_FILE_DXF = 9,
@@ -58,13 +61,16 @@ ZEM_FUNCTION(ZemExportVRML, (const char16_t*, unused1), (ZemMdl, model), (const 
              (const char16_t*, directory))
 ZEM_FUNCTION(ZemEcadExport, (ZemMdl, model), (const char16_t*, name))
 
-// `quality` holds three numbers: the chord height, the angle control and the step size.
+// Exports the surface of a model as triangles. `quality` says how fine they are: the chord height
+// (their largest distance from the surface), then the CAD program's settings "angle control" and
+// "step size".
 ZEM_FUNCTION(ZemIntfSliceFileWithOptionsMdlnameExport, (ZemMdl, model), (const char16_t*, name),
              (int, format), (const double*, quality), (int, flags), (const void*, unused1),
              (const void*, unused2))
 
-// Returns ZEM_TK_NO_CHANGE when the file is already up to date. When it returns
-// ZEM_TK_CHECK_LAST_ERROR, ZemMqxbPublishingErrGet gives the details.
+// Writes a model into a file of another CAD format. Returns ZEM_TK_NO_CHANGE when the file is
+// already up to date. When it returns ZEM_TK_CHECK_LAST_ERROR, ZemMqxbPublishingErrGet gives the
+// details.
 ZEM_FUNCTION(ZemIntf3DFileWrite, (ZemMdl, model), (int, format), (const char16_t*, name),
              (int, configuration), (const void*, unused1),
              (ZemOutputBrepRepresentation, representation), (ZemOutputInclusion, inclusion),
@@ -86,7 +92,8 @@ ZEM_FUNCTION(ZemOutputInclusionWithOptionsSet, (ZemOutputInclusion, inclusion),
              (const double*, quality), (int, flags))
 ZEM_FUNCTION(ZemOutputInclusionFree, (ZemOutputInclusion, inclusion))
 
-// Options of the PDF export. The host defines the numbers of the properties.
+// Creates options for ZemPDFExport. The next two functions set one option each; `property` is the
+// number that the CAD program has for this option.
 ZEM_FUNCTION(ZemPDFoptionsAlloc, (ZemPDFoptions*, options))
 ZEM_FUNCTION(ZemPDFoptionsIntpropertySet, (ZemPDFoptions, options), (int, property), (int, value))
 ZEM_FUNCTION(ZemPDFoptionsBoolpropertySet, (ZemPDFoptions, options), (int, property), (int, value))

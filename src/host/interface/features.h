@@ -1,4 +1,5 @@
-// Features, groups and patterns.
+// Features, which are the steps from which a model is built, such as holes and extrusions; also
+// their groups and patterns.
 #ifndef ZEM_FEATURES_H
 #define ZEM_FEATURES_H
 
@@ -7,7 +8,8 @@
 
 using ZemPattern = struct ZemPatternObject*;
 
-// The types of features that the conversion treats in a special way.
+// The types of features that the plug-in treats in a special way when it converts a model. Features
+// can also have other types.
 enum ZemFeatureType : int {
   ZEM_FEAT_PROTRUSION = 917,
   ZEM_FEAT_DATUM_PLANE = 923,
@@ -66,13 +68,14 @@ ZEM_FUNCTION(ZemFeatureGeomitemVisit, (const ZemFeature*, feature), (int, itemTy
              (ZemItemAction, action), (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemFeatureGeomitemWithOptionsVisit, (const ZemFeature*, feature), (int, itemType),
              (int, options), (ZemItemAction, action), (ZemItemFilter, filter), (void*, data))
-// `type` is 0 for a groove, and any other number for a sketch.
+// Gives the type of a cosmetic feature, which only draws lines on a model: 0 for a groove, and any
+// other number for a sketch.
 ZEM_FUNCTION(ZemCosmeticfeatTypeGet, (const ZemFeature*, feature), (int*, type))
 ZEM_FUNCTION(ZemCosmeticFeatureCurvesCollect, (const ZemFeature*, feature), (ZemCurve**, curves))
-// Gives the model that an inheritance feature brings in.
+// Gives the other model whose geometry an inheritance feature copies into its own model.
 ZEM_FUNCTION(ZemVariantfeatMdlGet, (const ZemFeature*, feature), (ZemMdl*, model))
-// Takes the id of an item in the inherited model, and gives the item's id in the model that has the
-// inheritance feature.
+// An inheritance feature copies the geometry of another model into its own model. Converts the id
+// that an item has in the other model into the id of its copy.
 ZEM_FUNCTION(ZemVariantfeatItemidFromInheritidGet, (const ZemFeature*, feature), (int, itemType),
              (int, inheritedId), (int*, id))
 

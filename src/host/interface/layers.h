@@ -1,4 +1,4 @@
-// Layers and what is on them.
+// Layers, which are named sets of items that can be shown or hidden together.
 #ifndef ZEM_LAYERS_H
 #define ZEM_LAYERS_H
 

@@ -1,4 +1,4 @@
-// Arrays and texts that the host hands out.
+// Arrays and texts that the CAD program hands out.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemArrayAlloc, (int, count), (int, elementSize), (int, growthStep), (void**, array))

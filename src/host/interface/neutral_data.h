@@ -1,9 +1,9 @@
-// Neutral data: the host describes a model by reference-counted objects, whose types are defined in
-// neutral/schema.
+// Neutral data: the CAD program describes a model by reference-counted objects, whose types are
+// defined in neutral/schema.
 //
-// ZemMdlNeutralDataGet makes the objects for which `receivers` has receivers, and calls these
-// before it returns. The host's own functions are on the call stack then, so a receiver must not
-// throw.
+// A receiver is an object of the plug-in that takes neutral data of one type. ZemMdlNeutralDataGet
+// makes only data for which `receivers` has a receiver, and calls the receivers before it returns.
+// The CAD program's own functions are on the call stack then, so a receiver must not throw.
 #ifndef ZEM_NEUTRAL_DATA_H
 #define ZEM_NEUTRAL_DATA_H
 
@@ -11,7 +11,10 @@
 
 class ndregistry;
 
-// Arguments for ndregistry::addPropagator when receivers are registered.
+// Neutral data are objects by which the CAD program describes a model. The plug-in registers an
+// object that receives them with ndregistry::addPropagator. These are the first two arguments of
+// that function: the key under which the CAD program looks for receivers, and a mask that accepts
+// all versions of the data.
 enum : uint32_t { ZEM_RECEIVER_KIND = 1, ZEM_RECEIVER_VERSIONS = 0xFFFF };
 
 #endif

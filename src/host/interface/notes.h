@@ -21,13 +21,14 @@ ZEM_FUNCTION(ZemNoteLineEnvelopeGet, (const ZemModelitem*, note), (int, line),
              (ZemPoint3d*, corners))
 ZEM_FUNCTION(ZemNoteURLWstringGet, (const ZemModelitem*, note), (char16_t**, url))
 
-// A note is placed freely, on an item, with leaders, or with a normal leader. Of the functions
-// ZemNoteAttachFreeGet to ZemNoteAttachNormtanleaderGet, those for the other ways fail.
+// Gives a handle for the functions from ZemNoteAttachFreeGet to ZemNoteAttachNormtanleaderGet. They
+// tell where the note is: placed freely, on an item, at leaders, or at a leader that stands upright
+// on an item. Only the function that fits the note's placement succeeds.
 ZEM_FUNCTION(ZemNotePlacementGet, (const ZemModelitem*, note), (ZemNotePlacement*, placement))
 ZEM_FUNCTION(ZemNoteAttachRelease, (ZemNotePlacement, placement))
 ZEM_FUNCTION(ZemNoteAttachPlaneGet, (ZemNotePlacement, placement), (ZemAnnotationPlane*, plane))
-// Gives the place of a note relative to the outline of what is displayed: 0 to 1 along each axis.
-// For a note on the screen, x runs from 0 to 1000 and y from 0 to 843.75.
+// Gives the position of a freely placed note, relative to the box around what is displayed: 0 to 1
+// along each axis. For a note on the screen, x runs from 0 to 1000 and y from 0 to 843.75.
 ZEM_FUNCTION(ZemNoteAttachFreeGet, (ZemNotePlacement, placement), (double*, x), (double*, y),
              (double*, z))
 ZEM_FUNCTION(ZemNoteAttachOnitemGet, (ZemNotePlacement, placement), (ZemSelection*, selection))

@@ -13,8 +13,9 @@
 #define ZEM_ARGUMENT(type, name) name
 #define ZEM_TYPE(type, name) type
 
-// Applies `macro` to each pair, with commas between the results. A macro can't call itself, so
-// ZEM_SCAN scans the text again and again: each scan expands one more pair, up to 16.
+// Applies `macro` to each of the pairs (type, name) that follow it, with commas between the
+// results. A macro can't call itself, so ZEM_SCAN scans the text again and again: each scan expands
+// one more pair, up to 16.
 #define ZEM_EACH(macro, ...) __VA_OPT__(ZEM_SCAN(ZEM_STEP(macro, __VA_ARGS__)))
 #define ZEM_STEP(macro, pair, ...) \
   macro pair __VA_OPT__(, ZEM_AGAIN ZEM_PARENTHESES(macro, __VA_ARGS__))

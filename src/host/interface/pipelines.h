@@ -1,4 +1,4 @@
-// Pipelines of assemblies.
+// Pipelines: the pipes that connect components of an assembly.
 #ifndef ZEM_PIPELINES_H
 #define ZEM_PIPELINES_H
 

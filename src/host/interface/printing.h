@@ -48,7 +48,8 @@ struct ZemPrintPlacementOptions {
 #endif
 #ifdef ZEM_FUNCTION
 
-// `plotter` is the name of a plotter, or the path of a plot configuration file.
+// Gives the print options for a drawing. `plotter` is the name of a plotter, or the path of a plot
+// configuration file.
 ZEM_FUNCTION(ZemPrintPCFOptionsGet, (const char16_t*, plotter), (ZemMdl, drawing),
              (ZemPrintPrinterOptions*, printer), (ZemPrintMdlOptions*, model),
              (ZemPrintPlacementOptions*, placement))

@@ -29,7 +29,8 @@ ZEM_FUNCTION(ZemSolidFacetsetVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemFacetsetFacetVisit, (const ZemModelitem*, facetSet), (ZemFacetAction, action),
              (ZemFacetFilter, filter), (void*, data))
-// Gives the three vertices, counter-clockwise when one looks against the normal.
+// Gives the three vertices of a triangle. They run counter-clockwise when seen from the side to
+// which the triangle's normal points.
 ZEM_FUNCTION(ZemFacetVerticesGet, (ZemFacet, facet), (ZemFacetVertex**, vertices))
 ZEM_FUNCTION(ZemFacetNormalGet, (ZemFacet, facet), (double*, normal))
 ZEM_FUNCTION(ZemFacetvertexPointGet, (ZemFacetVertex, vertex), (double*, point))

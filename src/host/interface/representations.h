@@ -18,7 +18,8 @@ enum ZemSimprepActionType : int {
   ZEM_SIMPREP_AUTOMATIC = 10,
 };
 
-// What a simplified representation shows in place of a component.
+// A simplified representation is a saved choice of what an assembly shows. It can replace a
+// component, and these codes say by what.
 enum ZemSubstitutionType : int32_t {
   ZEM_SUBSTITUTE_COMPONENT = 1,
   ZEM_SUBSTITUTE_PART_SIMPREP = 2,      // the same part in one of its own representations
@@ -26,7 +27,9 @@ enum ZemSubstitutionType : int32_t {
   ZEM_SUBSTITUTE_OTHER_COMPONENT = 4,
 };
 
-// Data of an action of the type ZEM_SIMPREP_SUBSTITUTE.
+// What a simplified representation shows in place of a component: another component, or a
+// representation of the component's model. Only used when the type of the component's
+// ZemSimprepAction is ZEM_SIMPREP_SUBSTITUTE.
 struct ZemSimprepSubstitution {
   int32_t type;  // ZEM_SUBSTITUTE_...
   ZemSimprep simprep;
@@ -84,7 +87,8 @@ ZEM_FUNCTION(ZemAssemblySimprepRetrieve, (const char16_t*, name), (const char16_
              (const ZemSimprepdata*, data), (ZemMdl*, model))
 ZEM_FUNCTION(ZemSimprepSubstitutionNameGet, (const ZemSimprep*, simprep),
              (const ZemSimprepdataItem*, item), (char16_t*, name))
-// Loads a part in one of its representations, as a model of its own.
+// Loads the part with this name and type in its simplified representation `simprepName`. The result
+// is a separate model.
 ZEM_FUNCTION(ZemSimprepMdlnameRetrieve, (const char16_t*, name), (int, type), (int, unused),
              (const char16_t*, simprepName), (ZemMdl*, model))
 ZEM_FUNCTION(ZemGraphicsSimprepRetrieve, (const char16_t*, name), (ZemMdl*, model))

@@ -12,7 +12,8 @@ struct ZemXsec {
 
 enum ZemXsecType : int { ZEM_XSEC_PLANAR = 0, ZEM_XSEC_OFFSET = 1 };
 
-// A line of the sketch of an offset section.
+// A line of the sketch that defines an offset section. The section cuts the model along this
+// sketch, which is extended through the whole model.
 struct ZemXsecSegment {
   uint64_t unused;
   ZemPoint2d from, to;
@@ -32,11 +33,14 @@ ZEM_FUNCTION(ZemXsecIdGet, (const ZemXsec*, section), (int*, id))
 ZEM_FUNCTION(ZemXsecTypeGet, (const ZemXsec*, section), (int*, type))
 ZEM_FUNCTION(ZemXsecPlaneGet, (const ZemXsec*, section), (ZemSurface*, surface))
 ZEM_FUNCTION(ZemXsecFlipGet, (const ZemXsec*, section), (int*, flip))  // a negative value: flipped
-// `placement` has four rows: x axis, y axis, z axis, origin.
+// An offset section cuts a model along a sketch, a line with corners, instead of a plane. This
+// function gives the sketch. `placement` has four rows, which place the sketch in the model: x
+// axis, y axis, z axis, origin.
 ZEM_FUNCTION(ZemOffsetXsecGet, (const ZemXsec*, section), (int, unused),
              (ZemXsecSegment**, segments), (ZemPoint3d*, placement), (int*, isOneSided),
              (int*, isFlipped))
-// With a true `include`, the section cuts only `components`; otherwise it cuts all others.
+// Gives which components a section cuts. When `include` is true, it cuts only `components`,
+// otherwise all except `components`.
 ZEM_FUNCTION(ZemXsecExcludeCompGet, (const ZemXsec*, section), (int*, include),
              (ZemAsmcomppath**, components))
 ZEM_FUNCTION(ZemAsmpathArrayFree, (ZemAsmcomppath**, paths))

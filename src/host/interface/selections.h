@@ -1,12 +1,12 @@
-// Selections: the items that they name, and how to get them from references and collections.
+// A selection names an item of a model, the component that contains it, and a point on it.
 //
 // The caller frees a selection with ZemSelectionFree, and an array of selections with
-// ZemSelectionarrayFree. A selection that a placement, an attachment or a leader gives belongs to
-// it and isn't freed.
+// ZemSelectionarrayFree. Exceptions are the selections that functions for placements, attachments
+// and leaders give; these stay the CAD program's own and aren't freed.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemSelectionModelitemGet, (ZemSelection, selection), (ZemModelitem*, item))
-// Works even when the item's model isn't in session.
+// Gives the id and the type of the selected item, even when its model isn't in memory.
 ZEM_FUNCTION(ZemSelectionIdTypeGet, (ZemSelection, selection), (int*, id), (int*, type))
 ZEM_FUNCTION(ZemSelectionAsmcomppathGet, (ZemSelection, selection), (ZemAsmcomppath*, path))
 // Gives the selected point in the coordinates of the model that holds the item.

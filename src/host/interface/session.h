@@ -1,4 +1,4 @@
-// Models in session and their files.
+// Models in memory and their files.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemMdlCurrentGet, (ZemMdl*, model))

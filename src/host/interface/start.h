@@ -1,11 +1,12 @@
-// How the host starts and ends the plug-in; releases and languages.
+// How the CAD program starts and ends the plug-in, and functions that tell its release and its
+// language.
 #ifndef ZEM_START_H
 #define ZEM_START_H
 
 #include "host/interface/common.h"
 
-// One function that the host offers. The host's table of functions is sorted by name in byte order,
-// without duplicates, and stays valid as long as the plug-in is loaded.
+// A function that the plug-in can call in the CAD program. The table of these functions is sorted
+// by name in byte order, without duplicates, and stays valid as long as the plug-in is loaded.
 struct HostFunctionEntry {
   void (*function)();
   const char* name;

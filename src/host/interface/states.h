@@ -1,5 +1,6 @@
-// Combined states, and the explode, layer and appearance states that they combine. Each state is a
-// model item.
+// States are saved ways to show a model: explode states move components apart, layer states show
+// and hide layers, and appearance states set colours. A combined state refers to at most one state
+// of each kind. Each state is a model item.
 #ifndef ZEM_STATES_H
 #define ZEM_STATES_H
 
@@ -19,7 +20,9 @@ ZEM_FUNCTION(ZemCombstateActivate, (ZemMdl, model), (const ZemModelitem*, state)
 ZEM_FUNCTION(ZemMdlCombStateCreate, (ZemMdl, model), (const char16_t*, name),
              (const ZemModelitem*, items), (int, unused1), (int, unused2), (ZemModelitem*, state))
 ZEM_FUNCTION(ZemCombstateDelete, (const ZemModelitem*, state))
-// The section is flipped when `sectionOption` is above 1.
+// Gives the name of a combined state, the states that it combines, and how it shows them. The
+// section is flipped when `sectionOption` is above 1, and not flipped when it is 0 or 1.
+// `explodeShown` is 1 when the explode state is shown, otherwise 0.
 ZEM_FUNCTION(ZemCombstateDataGet, (const ZemModelitem*, state), (char16_t*, name),
              (ZemModelitem**, items), (int*, sectionOption), (int*, explodeShown))
 ZEM_FUNCTION(ZemCombstateAnnotationsGet, (const ZemModelitem*, state),
@@ -37,15 +40,18 @@ ZEM_FUNCTION(ZemExpldstateExplodedcomponentsGet, (const ZemModelitem*, state),
 ZEM_FUNCTION(ZemExpldstateAsmcomppathTrfGet, (const ZemModelitem*, state),
              (const ZemAsmcomppath*, component), (double*, matrix))
 
-// The `statuses` of layers in a layer state: -1 and 1 mean shown, 2 isolated, 3 and 5 hidden.
+// Gives the layer states of a model. Each state says which layers are shown. ZemLayerstateLayersGet
+// gives a status for each layer: -1 and 1 mean shown, and 3 and 5 hidden. 2 means isolated: items
+// that are on no isolated layer are hidden.
 ZEM_FUNCTION(ZemLayerstatesGet, (ZemMdl, model), (ZemModelitem**, states))
 ZEM_FUNCTION(ZemLayerstateNameGet, (const ZemModelitem*, state), (char16_t*, name))
 ZEM_FUNCTION(ZemLayerstateLayersGet, (const ZemModelitem*, state), (int, unused),
              (ZemModelitem**, layers), (int**, statuses), (ZemModelitem**, hidden),
              (ZemModelitem**, shown), (void**, unknown))
 
-// The meaning of the array `unknown` isn't known, except that a first entry other than 0 belongs to
-// a state that leaves the model's appearance unchanged.
+// Gives a handle to the appearances that an appearance state sets. ZemApprnstateDataPropsGet reads
+// them from it. The meaning of its array `unknown` isn't known, with one exception: when the first
+// entry isn't 0, the state leaves the model's appearance unchanged.
 ZEM_FUNCTION(ZemApprnstateDataGet, (const ZemModelitem*, state), (ZemApprnstateData*, data))
 ZEM_FUNCTION(ZemApprnstateDataPropsGet, (ZemApprnstateData, data), (ZemAppliedItem**, items),
              (ZemAppearanceProps**, properties), (ZemTexturePlacement**, placements),

@@ -1,4 +1,5 @@
-// Steps of a process assembly: features whose data stand in a tree of elements.
+// Steps of a process assembly, which describes how a product is put together. Each step is a
+// feature whose data stand in a tree of elements.
 #ifndef ZEM_STEPS_H
 #define ZEM_STEPS_H
 
@@ -9,7 +10,8 @@ using ZemElempath = struct ZemElempathObject*;
 using ZemElement = struct ZemElementObject*;
 using ZemValue = struct ZemValueObject*;
 
-// Elements of a step.
+// A step is a feature that describes one action when a product is put together. Its data are a tree
+// of elements, such as the description and the cost. These numbers identify the elements.
 enum ZemStepElement : int {
   ZEM_STEP_COMPONENTS = 278,
   ZEM_STEP_DESCRIPTION = 279,  // one text for each line
@@ -22,7 +24,8 @@ enum ZemStepElement : int {
   ZEM_STEP_TYPE = 613,
 };
 
-// Values of the element ZEM_STEP_TYPE.
+// The kinds of steps in a process assembly, which describes how a product is put together. The
+// element ZEM_STEP_TYPE of a step has one of these values.
 enum ZemStepType : int {
   ZEM_STEP_ASSEMBLE = 0,
   ZEM_STEP_DISASSEMBLE = 1,
@@ -57,8 +60,8 @@ struct ZemValuedata {
 };
 
 using ZemCompFilter = int (*)(const ZemAsmcomppath* path, ZemMdl model, void* data);
-// Called twice for each component: before the components below it (`descending` is 1) and after
-// them (0).
+// A callback for each component below an assembly. It is called twice for a component: with
+// `descending` 1 before the components inside it, and with `descending` 0 after them.
 using ZemCompAction = int (*)(const ZemAsmcomppath* path, ZemMdl model, int descending, void* data);
 
 #endif
@@ -80,7 +83,8 @@ ZEM_FUNCTION(ZemElempathDataSet, (ZemElempath, path), (const ZemElempathItem*, i
 ZEM_FUNCTION(ZemElempathFree, (ZemElempath*, path))
 ZEM_FUNCTION(ZemElemtreeElementGet, (ZemElemtree, tree), (ZemElempath, path),
              (ZemElement*, element))
-// Appends the values to `values`, an array that the caller has made with ZemArrayAlloc.
+// Appends the values of an element in the data of an assembly step to `values`, an array that the
+// caller has made with ZemArrayAlloc.
 ZEM_FUNCTION(ZemElementValuesGet, (ZemElement, element), (ZemValue**, values))
 ZEM_FUNCTION(ZemValueDataGet, (ZemValue, value), (ZemValuedata*, data))
 

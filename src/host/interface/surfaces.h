@@ -42,7 +42,8 @@ struct ZemSurfacedata {
   };
 };
 
-// Outer contours run counter-clockwise seen from outside the solid, inner ones clockwise.
+// A closed part of a face's boundary. Outer contours run counter-clockwise seen from outside the
+// solid, inner ones clockwise.
 struct ZemContour {
   int32_t traversal;  // 1: outer contour; 0: unknown; any other: inner
   int32_t* edgeIds;   // an array: ZemArraySizeGet tells its size

@@ -10,7 +10,8 @@
 #include "host/interface/curves.h"
 #include "host/interface/views.h"
 
-// The host owns the data that the `...DataGet` functions give, so they aren't freed.
+// Handles to the data of symbols, definitions and their parts. The CAD program owns the data that
+// the `...DataGet` functions give, so they aren't freed.
 using ZemDtlsyminstdata = struct ZemDtlsyminstdataObject*;
 using ZemDtlsymdefdata = struct ZemDtlsymdefdataObject*;
 using ZemDtlsymgroupdata = struct ZemDtlsymgroupdataObject*;
@@ -23,7 +24,7 @@ using ZemDtlsymdefattach = struct ZemDtlsymdefattachObject*;
 using ZemDtlnoteline = struct ZemDtlnotelineObject*;
 using ZemDtlnotetext = struct ZemDtlnotetextObject*;
 
-// How a symbol, a leader or a note of a definition is placed.
+// How a symbol, one of its leaders, or a note in a symbol's definition is placed.
 enum ZemDtlattachType : int {
   ZEM_ATTACH_FREE = 1,        // at the location
   ZEM_ATTACH_PARAMETRIC = 2,  // on the selected item
@@ -45,7 +46,8 @@ enum ZemDtlnoteJustification : int {
   ZEM_DTLNOTE_RIGHT = 2,
 };
 
-// Callbacks of visits to the lines and the notes of a definition.
+// Callbacks for functions that visit the lines or the notes of a symbol's definition. `item` is the
+// line or note.
 using ZemDtlitemFilter = int (*)(const ZemModelitem* definition, const ZemModelitem* item,
                                  void* data);
 using ZemDtlitemAction = int (*)(const ZemModelitem* definition, const ZemModelitem* item,
@@ -62,15 +64,16 @@ ZEM_FUNCTION(ZemDtlsyminstDataGet, (const ZemModelitem*, symbol), (int, option),
              (ZemDtlsyminstdata*, data))
 ZEM_FUNCTION(ZemDtlsyminstdataPlaneGet, (ZemDtlsyminstdata, data), (ZemAnnotationPlane*, plane))
 ZEM_FUNCTION(ZemDtlsyminstdataDefGet, (ZemDtlsyminstdata, data), (ZemModelitem*, definition))
-// Gives the matrix from the coordinates of the definition's notes to the model, or to the screen
-// for a symbol that is placed there.
+// Gives the matrix that converts the coordinates of the notes in a symbol's definition to those of
+// the model. For a symbol that is placed on the screen, it converts them to those of the screen.
 ZEM_FUNCTION(ZemDtlsyminstdataTransformGet, (ZemDtlsyminstdata, data), (double*, matrix))
 ZEM_FUNCTION(ZemDtlsyminstdataAttachtypeGet, (ZemDtlsyminstdata, data), (int*, type))
 ZEM_FUNCTION(ZemDtlsyminstdataAttachmentGet, (ZemDtlsyminstdata, data), (ZemDtlattach*, attachment))
-// Returns ZEM_TK_E_NOT_FOUND for a symbol without leaders.
+// Gives the leaders of a symbol, the lines that lead from it to the model. Returns
+// ZEM_TK_E_NOT_FOUND when it has none.
 ZEM_FUNCTION(ZemDtlsyminstdataLeadersCollect, (ZemDtlsyminstdata, data), (ZemDtlattach**, leaders))
-// `length` is measured along the x axis of the annotation plane. It is 0 for a symbol without an
-// elbow.
+// Gives the length of the elbow, the piece of line between a symbol and its leaders. It is measured
+// along the x axis of the annotation plane and 0 for a symbol without an elbow.
 ZEM_FUNCTION(ZemDtlsyminstdataElbowlengthGet, (ZemDtlsyminstdata, data), (double*, length))
 ZEM_FUNCTION(ZemDtlsyminstdataScaledheightGet, (ZemDtlsyminstdata, data), (double*, height))
 ZEM_FUNCTION(ZemDtlsyminstdataColorGet, (ZemDtlsyminstdata, data), (ZemColor*, color))
@@ -89,7 +92,9 @@ ZEM_FUNCTION(ZemDtlsymdefdataHeighttypeGet, (ZemDtlsymdefdata, data), (int*, typ
 ZEM_FUNCTION(ZemDtlsymdefdataScaledheightGet, (ZemDtlsymdefdata, data), (double*, height))
 ZEM_FUNCTION(ZemDtlsymdefdataAttachGet, (ZemDtlsymdefdata, data),
              (ZemDtlsymdefattach**, attachments))
-// `entity` is the place of a line in the definition, from 0.
+// Gives where leaders are attached to a symbol's definition. `type` is a ZemDtlattachType. When it
+// is ZEM_ATTACH_ON_CURVE, leaders end at a line of the definition, and `entity` is the index of
+// this line, from 0.
 ZEM_FUNCTION(ZemDtlsymdefattachGet, (ZemDtlsymdefattach, attachment), (int*, type), (int*, entity))
 ZEM_FUNCTION(ZemSolidDtlsymdefEntityVisit, (ZemMdl, model), (const ZemModelitem*, definition),
              (ZemDtlitemAction, action), (ZemDtlitemFilter, filter), (void*, data))
@@ -98,10 +103,12 @@ ZEM_FUNCTION(ZemSolidDtlsymdefNoteVisit, (ZemMdl, model), (const ZemModelitem*, 
 ZEM_FUNCTION(ZemDtlentityDataGet, (const ZemModelitem*, entity), (const ZemModelitem*, definition),
              (ZemDtlentitydata*, data))
 ZEM_FUNCTION(ZemDtlentitydataColorGet, (ZemDtlentitydata, data), (ZemColor*, color))
-// The curve belongs to `data` and isn't freed.
+// Gives the curve, such as a straight line or an arc, that a line in a symbol's definition follows.
+// The curve belongs to `data`, so the caller doesn't free it.
 ZEM_FUNCTION(ZemDtlentitydataCurveGet, (ZemDtlentitydata, data), (ZemCurvedata**, curve))
 
-// `definition` is the item of a symbol's definition, or null for a note of a drawing.
+// Gives the data of a note. `definition` is the symbol definition that contains the note, or null
+// for a note of a drawing.
 ZEM_FUNCTION(ZemDtlnoteDataGet, (const ZemModelitem*, note), (const void*, definition),
              (int, option), (ZemDtlnotedata*, data))
 ZEM_FUNCTION(ZemDtlnoteModify, (const ZemModelitem*, note), (const void*, definition),
@@ -117,6 +124,7 @@ ZEM_FUNCTION(ZemDtlnotetextHeightGet, (ZemDtlnotetext, text), (double*, height))
 ZEM_FUNCTION(ZemDtlnotetextStringGet, (ZemDtlnotetext, text), (char16_t*, line))
 ZEM_FUNCTION(ZemDtlnotetextStringSet, (ZemDtlnotetext, text), (const char16_t*, line))
 
+// Gives how a symbol or a leader is attached: the type, the location and the selected item.
 // `selection` belongs to the attachment and isn't freed; it is null when nothing is selected.
 // `view` isn't used.
 ZEM_FUNCTION(ZemDtlattachGet, (ZemDtlattach, attachment), (int*, type), (ZemView*, view),
@@ -128,12 +136,12 @@ ZEM_FUNCTION(ZemSolidSurffinishVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
 ZEM_FUNCTION(ZemSurffinishReferencesGet, (const ZemModelitem*, finish),
              (ZemSelection**, selections))
-// Gives the data of the symbol that shows the surface finish.
+// Gives the data of the symbol that shows the surface finish. `option` is always 0.
 ZEM_FUNCTION(ZemSurffinishDataGet, (const ZemModelitem*, finish), (int, option),
              (ZemDtlsyminstdata*, data))
 ZEM_FUNCTION(ZemSurffinishDtlsyminstGet, (const ZemModelitem*, finish), (ZemMdl, model),
              (ZemModelitem*, symbol))
-// Returns ZEM_TK_BAD_CONTEXT for a surface finish without a value.
+// Gives the roughness value of a surface finish. Returns ZEM_TK_BAD_CONTEXT when it has none.
 ZEM_FUNCTION(ZemSurffinishValueGet, (const ZemModelitem*, finish), (double*, value))
 
 #endif

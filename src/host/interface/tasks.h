@@ -1,4 +1,5 @@
-// Tasks of other libraries, which the host loads and runs for the plug-in.
+// Tasks: functions of other plug-in libraries. The CAD program loads such a library and calls its
+// functions for this plug-in.
 #ifndef ZEM_TASKS_H
 #define ZEM_TASKS_H
 

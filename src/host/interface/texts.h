@@ -19,7 +19,8 @@ enum ZemVerticalJustification : int {
   ZEM_JUSTIFY_BOTTOM = 2,
 };
 
-// Attributes of a text run. The host has further ones, which have no effect.
+// Attributes of a run, a piece of text with the same style. Runs can have other attributes, which
+// are ignored.
 enum ZemTextAttribute : int {
   ZEM_TEXT_SUPERSCRIPT = 2,
   ZEM_TEXT_SUBSCRIPT = 3,
@@ -28,7 +29,8 @@ enum ZemTextAttribute : int {
   ZEM_TEXT_BOXED_WITH_NEXT = 16,
 };
 
-// The kinds of annotations whose text a run can show in place of its own.
+// A run (a piece of a line) can show the text of another annotation instead of its own text. The
+// other annotation can be of these kinds.
 enum ZemCallout : int {
   ZEM_CALLOUT_DIMENSION = 0,
   ZEM_CALLOUT_REF_DIMENSION = 1,
@@ -41,7 +43,8 @@ enum ZemCallout : int {
 #endif
 #ifdef ZEM_FUNCTION
 
-// These functions fail for a property that the style doesn't set.
+// Each of these functions gives one property of a text style, and fails when the style doesn't set
+// it.
 ZEM_FUNCTION(ZemTextStyleColorGet, (ZemTextStyle, style), (ZemColor*, color))
 ZEM_FUNCTION(ZemTextStyleJustificationGet, (ZemTextStyle, style), (int*, justification))
 ZEM_FUNCTION(ZemTextStyleVerticalJustificationGet, (ZemTextStyle, style), (int*, justification))
@@ -57,11 +60,13 @@ ZEM_FUNCTION(ZemTextStyleFree, (ZemTextStyle*, style))
 ZEM_FUNCTION(ZemTextFontDefaultIdGet, (ZemMdl, model), (int*, id))
 ZEM_FUNCTION(ZemTextFontNameGet, (ZemMdl, model), (int, id), (char16_t*, name))
 
-// The caller frees the arrays. The lines and runs belong to the host and are valid until the
-// annotation changes.
+// These functions give the lines of an annotation's text, and the runs of a line: its pieces with
+// the same style. The caller frees the arrays. The lines and runs belong to the CAD program and are
+// valid until the annotation changes.
 ZEM_FUNCTION(ZemAnnotationLinesCollect, (const ZemModelitem*, annotation), (ZemTextLine**, lines))
 ZEM_FUNCTION(ZemAnnotationlineTextsCollect, (ZemTextLine, line), (ZemTextRun**, runs))
-// In `text`, characters of the symbol font stand between a character 1 and a character 2.
+// Gives the text of a run. Some characters belong to a font of symbols. They stand between a
+// character with the code 1 and one with the code 2.
 ZEM_FUNCTION(ZemAnnotationtextStringGet, (ZemTextRun, run), (char16_t**, text))
 ZEM_FUNCTION(ZemAnnotationtextAttributesGet, (ZemTextRun, run), (int**, attributes))
 ZEM_FUNCTION(ZemAnnotationtextCalloutGet, (ZemTextRun, run), (int*, kind), (ZemModelitem*, item))

@@ -18,7 +18,7 @@ enum ZemGtolAttachType : int {
   ZEM_GTOL_OFFSET = 5,  // at a distance from an item
 };
 
-// The characteristic that is tolerated.
+// What a geometric tolerance limits, such as flatness or position.
 enum ZemGtolType : int {
   ZEM_GTOL_STRAIGHTNESS = 1,
   ZEM_GTOL_FLATNESS = 2,
@@ -36,7 +36,8 @@ enum ZemGtolType : int {
   ZEM_GTOL_TOTAL_RUNOUT = 42,
 };
 
-// Indicators: boxes behind the first row of the tolerance's frame.
+// Indicators: additional boxes to the right of the first row of a tolerance's frame. Each names a
+// plane or a direction to which the tolerance refers.
 enum ZemGtolIndicator : int {
   ZEM_GTOL_DIRECTION_FEATURE = 0,
   ZEM_GTOL_COLLECTION_PLANE = 1,
@@ -57,8 +58,9 @@ ZEM_FUNCTION(ZemGtolReferencesGet, (const ZemModelitem*, gtol),
              (ZemAnnotationReference**, references))
 ZEM_FUNCTION(ZemGtolTextstyleGet, (const ZemModelitem*, gtol), (ZemTextStyle*, style))
 
-// The functions for a single type of attachment fail for all other types. The handles that they
-// give belong to the attachment; only the array `leaders` has to be freed.
+// These functions give how a tolerance is attached to the model. There is one for each type of
+// attachment, which fails for all other types. The handles that they give belong to the attachment;
+// only the array `leaders` has to be freed.
 ZEM_FUNCTION(ZemGtolAttachGet, (const ZemModelitem*, gtol), (ZemGtolAttachment*, attachment))
 ZEM_FUNCTION(ZemGtolAttachFree, (ZemGtolAttachment, attachment))
 ZEM_FUNCTION(ZemGtolAttachTypeGet, (ZemGtolAttachment, attachment), (int*, type))
@@ -76,24 +78,26 @@ ZEM_FUNCTION(ZemGtolleaderGet, (ZemGtolLeader, leader), (int*, arrowType),
 ZEM_FUNCTION(ZemGtolElbowlengthGet, (const ZemModelitem*, gtol), (double*, length),
              (double*, direction))
 
-// Gives the texts in the tolerance's frame: for each row a value and up to three datums. The arrays
-// of datums may be shorter than `values`, and their entries may be null. The caller frees each
-// text, then the arrays.
+// Gives the texts in the tolerance's frame. Each row has a value and up to three datums, which are
+// in `primary`, `secondary` and `tertiary`. These three arrays may be shorter than `values`, and
+// their entries may be null. The caller frees each text, then the arrays. `option` is always 1.
 ZEM_FUNCTION(ZemGtolCompositeStringsGet, (const ZemModelitem*, gtol), (int, option),
              (char16_t***, values), (char16_t***, primary), (char16_t***, secondary),
              (char16_t***, tertiary))
-// Leaves the arrays unchanged for a tolerance without indicators.
+// Gives the indicators of a tolerance, the boxes behind the first row of its frame. Leaves the
+// arrays unchanged when it has none.
 ZEM_FUNCTION(ZemGtolIndicatorsGet, (const ZemModelitem*, gtol), (int**, kinds),
              (char16_t***, symbols), (char16_t***, datums))
-// Gives the points at which the frame begins and ends, along its text.
+// Gives the two ends of the tolerance's frame, in the direction of its text. `line` is always 0.
 ZEM_FUNCTION(ZemGtolLineEnvelopeGet, (const ZemModelitem*, gtol), (int, line), (double*, start),
              (double*, end))
 ZEM_FUNCTION(ZemGtolBoundaryDisplayGet, (const ZemModelitem*, gtol), (int*, flag))
 ZEM_FUNCTION(ZemGtolAllAroundGet, (const ZemModelitem*, gtol), (int*, flag))
 ZEM_FUNCTION(ZemGtolAllOverGet, (const ZemModelitem*, gtol), (int*, flag))
 
-// Texts around the frame. The functions return ZEM_TK_E_NOT_FOUND when there is no such text.
-// `side` is ZEM_GTOL_TOP or ZEM_GTOL_BOTTOM.
+// These functions give the texts above, below and beside the tolerance's frame. They return
+// ZEM_TK_E_NOT_FOUND when there is no such text. ZemGtolAddlTextBoxedGet tells whether the text at
+// `side` (ZEM_GTOL_TOP or ZEM_GTOL_BOTTOM) has a box around it.
 ZEM_FUNCTION(ZemGtolAddlTextBoxedGet, (const ZemModelitem*, gtol), (int, side), (int*, flag))
 ZEM_FUNCTION(ZemGtolTopTextGet, (const ZemModelitem*, gtol), (char16_t**, text))
 ZEM_FUNCTION(ZemGtolBottomTextGet, (const ZemModelitem*, gtol), (char16_t**, text))
@@ -112,13 +116,15 @@ ZEM_FUNCTION(ZemGtolBottomTextHorizJustificationGet, (const ZemModelitem*, gtol)
 
 ZEM_FUNCTION(ZemSolidSetdatumtagVisit, (ZemMdl, model), (ZemItemAction, action),
              (ZemItemFilter, filter), (void*, data))
-// The id of `datum` is -1 when the tag labels several items; ZemSetdatumtagReferencesGet lists
-// these.
+// A datum tag is a label for an item, such as a face, from which tolerances are measured. Gives
+// this item. The id of `datum` is -1 when the tag labels several items; ZemSetdatumtagReferencesGet
+// lists these.
 ZEM_FUNCTION(ZemSetdatumtagReferenceGet, (const ZemModelitem*, tag), (ZemModelitem*, datum))
 ZEM_FUNCTION(ZemSetdatumtagReferencesGet, (const ZemModelitem*, tag),
              (ZemAnnotationReference**, references))
 ZEM_FUNCTION(ZemSetdatumtagLabelGet, (const ZemModelitem*, tag), (char16_t**, label))
-// `origin` is the tip of the tag's triangle, `offset` the vector from there to the label.
+// A datum tag is drawn as a triangle on the model and a label. `origin` gets the position of the
+// triangle's tip, and `offset` the vector from there to the label.
 ZEM_FUNCTION(ZemSetdatumtagLocationGet, (const ZemModelitem*, tag), (double*, origin),
              (double*, offset))
 ZEM_FUNCTION(ZemSetdatumtagElbowGet, (const ZemModelitem*, tag), (int*, flag))

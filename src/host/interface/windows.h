@@ -9,13 +9,14 @@ ZEM_FUNCTION(ZemWindowCurrentSet, (int, window))
 ZEM_FUNCTION(ZemWindowRepaint, (int, window))
 ZEM_FUNCTION(ZemWindowDelete, (int, window))
 ZEM_FUNCTION(ZemObjectwindowMdlnameCreate, (const char16_t*, name), (int, type), (int*, window))
-// Opens a further window for a model that isn't displayed yet. Returns ZEM_TK_E_IN_USE when a
-// window shows the model already.
+// Opens another window for the model with this name and type, which isn't displayed yet. `window`
+// gets the window's number. Returns ZEM_TK_E_IN_USE when a window shows the model already.
 ZEM_FUNCTION(ZemAccessorywindowWithTreeMdlnameCreate, (const char16_t*, name), (int, type),
              (int, unused), (int*, window))
 
-// Matrices from the model to the window, and from the model to the window's logical units, in which
-// texts on the screen are measured.
+// These functions give matrices that convert model coordinates: ZemWindowCurrentMatrixGet to those
+// of the window, ZemWindowSLUMatrixGet to the window's logical units, in which texts on the screen
+// are measured.
 ZEM_FUNCTION(ZemWindowCurrentMatrixGet, (int, window), (double*, matrix))
 ZEM_FUNCTION(ZemWindowSLUMatrixGet, (int, window), (double*, matrix))
 ZEM_FUNCTION(ZemWindowViewportSizeGet, (int, window), (double*, width), (double*, height))

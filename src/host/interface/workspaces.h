@@ -1,7 +1,9 @@
-// Data management: servers, workspaces, and packages that hold a workspace.
+// Data management. A server stores models, a workspace is a user's own folder for models from a
+// server, and a package is a file that holds a workspace.
 //
 // A server is known by an alias, which names places in its workspaces: "hdws://ALIAS/WORKSPACE/".
-// Handles of conflicts belong to the host; the caller frees the text that describes a conflict.
+// When a server refuses an action, the reasons are given as conflicts. Their handles belong to the
+// CAD program; the caller frees the text that describes them.
 #ifndef ZEM_WORKSPACES_H
 #define ZEM_WORKSPACES_H
 
@@ -13,7 +15,8 @@ using ZemServerImpexopts = struct ZemServerImpexoptsObject*;
 
 enum ZemCheckoutDependency : int { ZEM_CHECKOUT_ALL = 0, ZEM_CHECKOUT_NONE = 2 };
 
-// What ZemCurrentWorkspaceExport takes.
+// How the caller of ZemCurrentWorkspaceExport names the objects to export: the function gets a list
+// of their URLs or a list of their names.
 enum ZemWorkspaceExport : int {
   ZEM_EXPORT_URLS = 0,   // an array of wide texts
   ZEM_EXPORT_NAMES = 2,  // an array of ZemMdlnameRecord
@@ -40,8 +43,8 @@ ZEM_FUNCTION(ZemServercheckoutoptsAlloc, (ZemServercheckoutopts*, options))
 ZEM_FUNCTION(ZemServercheckoutoptsDependencySet, (ZemServercheckoutopts, options),
              (int, dependency))
 ZEM_FUNCTION(ZemServercheckoutoptsFree, (ZemServercheckoutopts, options))
-// With null as `options` the host decides which dependencies are checked out, too: those that the
-// model requires.
+// Copies a model from a server into a workspace, together with models that it depends on. `options`
+// says which of these are copied. When it is null, those that the model requires are copied.
 ZEM_FUNCTION(ZemServerObjectsCheckout, (const void*, unused1), (const char16_t*, url),
              (int, unused2), (ZemServercheckoutopts, options), (char16_t**, checkedOut),
              (ZemServerconflicts*, conflicts))

@@ -1,5 +1,5 @@
-// What all kinds of annotations have in common: their planes and elements, and how the host draws
-// them.
+// What all kinds of annotations have in common: the planes in which they are drawn, the parts of
+// features (elements) to which they belong, and how this program draws them.
 
 #include "host/standin/annotations.h"
 
@@ -24,7 +24,9 @@ std::optional<int> readCodeIf(JsonObject& json, const char* key,
   return readCode(json, key, words);
 }
 
-// Calls read(object, name) for each member of the object `key`, which lists things by their names.
+// Reads an object of the model file in which the author has chosen the names of the members, such
+// as the names of text styles. The object is the value of `key`. Calls read(member, name) for each
+// member, which is an object, too. Does nothing when the key is missing.
 template <class Read>
 void forEachNamed(JsonObject& json, const char* key, Read read) {
   if (!json.has(key)) return;
@@ -195,7 +197,8 @@ void host::readAnnotations(JsonObject& json, Model* model) {
   forEachNamed(json, "textstyles", [&](JsonObject& item, const std::string& name) {
     common.styles[name] = readTextStyle(item);
   });
-  // All annotations are entered first, because they can refer to each other.
+  // Enter all annotations first, before their details are read, because they can refer to each
+  // other.
   for (const auto& [list, listType] : kAnnotationLists) {
     json.forEach(list, [&, list = list](JsonObject& item) {
       const int type = annotationType(list, item);
@@ -261,7 +264,8 @@ const AnnotationElement* elementOf(const ZemAnnotationElement* item) {
   return annotation ? &*annotation->element : nullptr;
 }
 
-// What ZemGraphicentity points at.
+// A line or a triangle that is drawn for an annotation: the data behind the handle
+// ZemGraphicentity.
 struct Entity {
   const Stroke* stroke;
 };
@@ -332,7 +336,8 @@ int ZemAnnotationIsInactive(const ZemModelitem* item, int* flag) {
   return answer(annotation->isInactive && !isShownByState(*item), flag);
 }
 
-// The plug-in asks this about other items, too.
+// Tells whether an annotation refers to a section. The plug-in also asks this about items that
+// aren't annotations; the answer is then no.
 int ZemAnnotationUsesXsecReference(const ZemModelitem* item, int* flag) {
   const Annotation* annotation = annotationOf(item);
   return answer(annotation && annotation->usesSection, flag);

@@ -2,8 +2,8 @@
 // leaders.
 //
 // annotations.cpp reads the keys that annotations in all lists ("notes", "dimensions", ...) have in
-// common. The topic of a list reads the other keys of its annotations, and can refer to annotations
-// in any list:
+// common. The source file for a list, such as notes.cpp, reads the other keys of its annotations,
+// and can refer to annotations in any list:
 //
 //   forEachAnnotation(json, "notes", model, [&](JsonObject& item, const Annotation& note) {
 //     notes[note.id].url = item.get<std::string>("url", "");
@@ -21,15 +21,15 @@
 
 namespace host {
 
-// An item that a model file names, and a point on it in the coordinates of the model that holds the
-// item.
+// A place on a model that a model file gives: an item, and a point on it in the coordinates of the
+// model that holds the item.
 struct Pick {
   Reference to;
   Point point = {0, 0, 0};
 };
 
-// A property without a value isn't in the file. The host's function for it then returns
-// ZEM_TK_E_NOT_FOUND.
+// A text style. A property that the model file doesn't give has no value here. The function of the
+// interface for it then returns ZEM_TK_E_NOT_FOUND.
 struct TextStyle {
   std::optional<double> height, angle, spacing, slant;  // angles in degrees
   std::optional<int> justification;                     // ZEM_JUSTIFY_LEFT, ...
@@ -48,7 +48,8 @@ struct AnnotationPlane {
   std::optional<Pick> follows;
 };
 
-// What ZemReference points at: one item, or the items of a collection.
+// What an annotation refers to: one item, or the items of a collection. This is the data behind the
+// handle ZemReference.
 struct Collection {
   Model* model;
   int kind;  // ZEM_REFERENCE_...
@@ -68,7 +69,8 @@ struct NoteLeader {
   int arrow = 0;  // the host's number for the type of arrow
 };
 
-// A line with a given length and direction, such as an elbow.
+// A line with a given length and direction, such as an elbow, the short line between a text and its
+// leaders.
 struct Offset {
   double length;
   Point direction;
@@ -101,13 +103,14 @@ struct Annotations {
   double textHeight = 3.5;
 };
 
-// Returns null when the model has no such annotation.
+// Returns what is known about an annotation, or null when the model has no such annotation.
 const Annotation* annotationOf(const ZemModelitem* item);
 
-// Returns the plane as an item of its model. The item's id is -1 when `plane` is null.
+// Returns the annotation plane as an item of `model`, in the form that the plug-in gets. Its id is
+// -1 when `plane` is null.
 ZemAnnotationPlane itemOf(Model* model, const AnnotationPlane* plane);
 
-// Returns the item that `reference` names, or nothing when the component that holds the item isn't
+// Returns the item that `reference` names, or no value when the component that holds the item isn't
 // loaded.
 std::optional<ZemModelitem> itemOf(Model* model, const Reference& reference);
 
@@ -130,13 +133,15 @@ int witnessLineNear(const ZemModelitem& item, const Point& point);
 
 // ---- What goes to the plug-in
 
-// The report of the host names selections and styles that the plug-in doesn't free.
+// Returns a handle to a selection that the plug-in doesn't have to free. So the report of memory
+// that the plug-in forgot to free doesn't mention it.
 ZemSelection handOutSelection(Model* model, const Pick& pick);
-// Returns ZEM_TK_E_NOT_FOUND when `style` is null.
+// Sets `handle` to the text style. Returns ZEM_TK_E_NOT_FOUND when `style` is null.
 ZemStatus handOutStyle(const TextStyle* style, ZemTextStyle* handle);
 
-// What ZemSelection points at. An annotation that keeps a selection of its own stores this record
-// and gives the plug-in handleOf(&record).
+// A selected item, the path to its component, and the selected point: the data behind the handle
+// ZemSelection. An annotation that keeps a selection of its own stores this record and gives the
+// plug-in handleOf(&record).
 struct Selection {
   ZemModelitem item;
   ZemAsmcomppath path;
@@ -148,14 +153,16 @@ inline ZemSelection handleOf(Selection* place) { return reinterpret_cast<ZemSele
 
 // ---- For the readers of lists
 
-// Reads a reference from `key`, and the "point" beside it.
+// Reads the item to which `key` refers, such as "face 12", and the selected "point" beside it.
 Pick readPick(JsonObject& json, const char* key, const Model& model);
 // Returns the text style that "style" names, or null when the key is missing.
 const TextStyle* findTextStyle(JsonObject& json, Model* model);
 std::optional<Offset> readOffset(JsonObject& json, const char* key);
-// Reads "colour": a number of the colour map, or a list of red, green and blue.
+// Reads "colour": either the number of a colour in this program's colour map, or a list of red,
+// green and blue.
 std::optional<ZemColor> readColor(JsonObject& json);
-// Reads the keys that annotations in all lists have in common.
+// Reads the keys that all kinds of annotations in a model file have in common, whether they are
+// notes, dimensions or others.
 void readAnnotation(JsonObject& json, Model* model, Annotation* annotation);
 
 // The lists of annotations in a model file, and the type of the items in each. Only reference

@@ -17,7 +17,7 @@ using namespace host;
 
 namespace {
 
-// The appearances that an assembly gives to components and to faces below them.
+// The appearances that an assembly gives to its components and to their faces.
 struct Overrides {
   std::vector<Override> list;
   std::unordered_map<int, Appearance> components;  // those for the assembly's own components
@@ -131,7 +131,9 @@ std::vector<Override> host::readOverrides(JsonObject& json, const Model& model) 
   return overrides;
 }
 
-// An override for a component gets the item id -1 and the whole path to the component.
+// Converts appearances that an assembly gives to its components, or to faces of them, into records
+// for the plug-in. When an appearance is for a whole component, the id of its item is -1, and its
+// path leads to the component itself.
 void host::addOverrides(const std::vector<Override>& overrides, Model* model,
                         std::vector<ZemAppliedItem>* items,
                         std::vector<ZemAppearanceProps>* properties) {
@@ -223,7 +225,8 @@ int ZemSurfaceSideTextureplacementpropsGet(const ZemModelitem* item, int,
   return ZEM_TK_NO_ERROR;
 }
 
-// Gives the matrix from places on the texture's plane to places in its picture.
+// Gives the 3x3 matrix that converts points on the plane of a texture to texture coordinates, in
+// which the picture is 1 wide and 1 high.
 int ZemSurfpropsGetTextureMatrix(ZemMdl model, int type, int id, int, ZemPoint3d* matrix) {
   const ZemModelitem item = {type, id, model};
   const Texture* texture = findTexture(&item);
@@ -234,7 +237,8 @@ int ZemSurfpropsGetTextureMatrix(ZemMdl model, int type, int id, int, ZemPoint3d
   return ZEM_TK_NO_ERROR;
 }
 
-// Finds the picture beside a model in session.
+// Gives the path of a texture's picture file. The file is searched for in the folders of all models
+// in memory.
 int ZemTexturePathGet(const char16_t* name, int, char16_t* path, int* isTemporary) {
   for (const auto& [key, model] : session.models) {
     const std::string file = model->directory + plat::ToUtf8(name);

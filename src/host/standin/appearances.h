@@ -44,7 +44,7 @@ void readAppearanceOf(JsonObject& json, std::unordered_map<int, Appearance>* app
 
 ZemAppearanceProps appearanceOf(const Color& color);
 
-// Returns the texture of the face, or of its model when the face has no appearance of its own.
+// Returns the texture of the face, or that of its model when the face has no appearance of its own.
 // Returns null when there is no texture.
 const Texture* textureOf(const Face& face);
 

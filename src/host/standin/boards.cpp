@@ -1,4 +1,5 @@
-// Electronic boards. Some of their faces come from the program in which the circuit was designed.
+// Electronic boards. Some faces of a board were made from an object in the program in which the
+// circuit was designed. The plug-in can ask for the id of this object.
 
 #include <map>
 

@@ -24,7 +24,8 @@ struct Cable {
 struct Cables {
   bool isHarness = false;
   std::vector<Cable> list;
-  // Indices in `list`, by the ids of a cable and of its segment.
+  // The index of each cable in `list`, by the id of its feature. Another feature, the cable's
+  // segment, shows the cable; its id leads to the same index.
   std::unordered_map<int, size_t> places;
 };
 
@@ -49,7 +50,8 @@ void addSegment(JsonObject& json, int cable, Model* model) {
   model->features.push_back(std::move(segment));
 }
 
-// Reads a cable. A cosmetic cable has no segment, because its feature is shown itself.
+// Reads a cable. The model shows most cables by a second feature, the cable's segment. A cosmetic
+// cable has no segment and is shown by its own feature.
 void readCable(JsonObject& json, Model* model) {
   const bool isCosmetic = json.get("cosmetic", false);
   Cables& cables = model->record<Cables>();

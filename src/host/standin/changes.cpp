@@ -1,4 +1,4 @@
-// The plug-in's changes to models. The models in session change at once; ZemMdlnameBackup writes
+// The plug-in's changes to models. The models in memory change at once; ZemMdlnameBackup writes
 // files with the same changes.
 
 #include <strings.h>
@@ -24,7 +24,8 @@ using nlohmann::json;
 
 namespace {
 
-// The changes to a model, as functions that change the content of its file in the same way.
+// The changes that the plug-in has made to a model in memory. Each function in `list` makes one of
+// them in the content of the model's file, before a copy of the file is written.
 struct Changes {
   std::vector<std::function<void(json& file)>> list;
 };
@@ -33,7 +34,9 @@ void note(Model* model, std::function<void(json& file)> change) {
   model->record<Changes>().list.push_back(std::move(change));
 }
 
-// Notes a change to the lists in which a model file has features. Components are features, too.
+// Stores a change that the plug-in has made to the features of a model. When ZemMdlnameBackup
+// writes a copy of the model's file, it makes the same change there: it calls `change` for each of
+// the two lists of the file that contain features, "features" and "components".
 void noteFeatures(Model* model, const std::function<void(json& list)>& change) {
   note(model, [change](json& file) {
     for (const char* list : {"features", "components"}) {
@@ -42,7 +45,8 @@ void noteFeatures(Model* model, const std::function<void(json& list)>& change) {
   });
 }
 
-// Sets the file names of components to those that their models have now.
+// Corrects the file names of the components in the content of an assembly's file, since the plug-in
+// may have renamed the models of the components.
 void nameComponents(const Model& model, json& file) {
   if (!file.contains("components")) return;
   for (json& item : file["components"]) {
@@ -55,22 +59,22 @@ void nameComponents(const Model& model, json& file) {
   }
 }
 
-// The models and files that a backup has written so far.
+// The models and files that ZemMdlnameBackup has written so far, so that each is written only once.
 struct Written {
   std::set<const Model*> models;
   std::set<std::string> files;
 };
 
-// Returns the name of the file that holds a component's model. For an instance of a family, such as
-// "wedge_l<wedge>.prt", that is the family's file.
+// Returns the name of the file that holds a component's model. A variant from a family table, such
+// as "wedge_l<wedge>.prt", is in the file of its generic model, "wedge.prt".
 std::string savedFile(const std::string& name) {
   const size_t open = name.find('<'), close = name.find('>');
   if (open == std::string::npos || close == std::string::npos || close < open) return name;
   return name.substr(open + 1, close - open - 1) + name.substr(close + 1);
 }
 
-// Copies the files of components that aren't in the session, because the assembly can't be opened
-// in its new folder without them. A file that is missing in the old folder is left out.
+// Copies the files of components that aren't in memory, because the assembly can't be opened in its
+// new folder without them. A file that is missing in the old folder is left out.
 ZemStatus copyAbsent(const Model& assembly, const std::string& directory, Written* written) {
   for (const Feature& feature : assembly.features) {
     const Component* component = feature.component.get();
@@ -264,7 +268,7 @@ int ZemParameterDelete(const ZemParameter* parameter) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Models are always up to date here, so there is nothing to regenerate.
+// Does nothing, since models are always up to date here.
 int ZemSolidRegenerate(ZemMdl, int) { return ZEM_TK_NO_ERROR; }
 int ZemLayoutRegenerate(ZemMdl layout) {
   return modelOf(layout)->type == ZEM_MDL_LAYOUT ? ZEM_TK_NO_ERROR : ZEM_TK_INVALID_TYPE;

@@ -26,7 +26,8 @@ struct Command {
 
 std::vector<Command> commands;    // the id of a command is its index plus 1
 std::vector<std::string> macros;  // the last one runs first
-// Commands that the user calls, by their names or the labels of their buttons.
+// The commands that the user is supposed to call, from host.json, the settings of this program.
+// Each is given by its name or by the label of its button.
 std::vector<std::string> wishes;
 std::map<std::string, std::string> options;
 
@@ -135,8 +136,8 @@ int ZemMenubarmenuPushbuttonAdd(const char*, const char*, const char* label, con
   return addLabel(command, label);
 }
 
-// Each line of the definition file names a command. Fails when the plug-in hasn't added one of
-// them.
+// Reads the file that places the plug-in's commands in the ribbon. Each line names a command. Fails
+// when the plug-in hasn't added one of them.
 int ZemRibbonDefinitionfileLoad(const char16_t* file) {
   const std::string path = session.resourceDirectory + "/" + plat::ToUtf8(file);
   std::ifstream lines(plat::ExistingPath(path));

@@ -24,7 +24,8 @@ struct PathEnd {
   Matrix matrix = identity();  // from the component to the path's owner
 };
 
-// Follows a path through components and inheritance features.
+// Finds the model to which a path of feature ids leads. Each feature on the path is a component or
+// an inheritance feature, which copies another model into its own.
 PathEnd follow(const ZemAsmcomppath* path) {
   PathEnd end = {true, modelOf(path->owner)};
   const States& states = end.model->record<States>();
@@ -43,7 +44,8 @@ PathEnd follow(const ZemAsmcomppath* path) {
   return end;
 }
 
-// "wedge_l<wedge>.prt" for the instance WEDGE_L of wedge.prt.
+// Returns the file name of a variant from a family table: "wedge_l<wedge>.prt" for the variant
+// WEDGE_L (`instance`) of the model wedge.prt (`file`).
 std::string instanceFile(const std::string& instance, const std::string& file) {
   Model generic;
   readName(file, &generic);

@@ -34,7 +34,8 @@ void addTable(const std::string& name, JsonObject table, std::vector<ZemConnecto
   keep(parameter.table);
 }
 
-// Collects the paths to all connectors below a model, in the order of the features.
+// Collects the paths to all connectors among the components of a model and the components within
+// them. `above` is the path from the top assembly to the model.
 void collect(Model* model, const ZemAsmcomppath& above, std::vector<ZemAsmcomppath>* paths) {
   const auto& of = model->record<Connectors>().of;
   constexpr int kDeepest = std::size(ZemAsmcomppath().ids);
@@ -58,7 +59,8 @@ const ConnectorParameters* find(const ZemAsmcomppath* path) {
 
 }  // namespace
 
-// The plug-in reads the tables of parameters in place, so they stay in the host's ownership.
+// Reads the parameters of a connector. Some of them are tables. The plug-in gets pointers to these
+// and doesn't free them, so they are freed together with the list of parameters.
 ConnectorParameters host::readConnectorParameters(JsonObject json) {
   const auto free = [](std::vector<ZemConnectorParameter>* list) {
     for (const ZemConnectorParameter& parameter : *list) {

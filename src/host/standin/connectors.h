@@ -11,8 +11,9 @@ namespace host {
 
 using ConnectorParameters = std::shared_ptr<const std::vector<ZemConnectorParameter>>;
 
-// Makes a parameter of each member of an object. A member that is an object becomes a table; a list
-// becomes several tables of the same name.
+// Reads the parameters of a connector or a cable from an object of the model file. Each member of
+// the object becomes a parameter with the member's name. A member that is an object itself becomes
+// a table, and a list becomes several tables of the same name.
 ConnectorParameters readConnectorParameters(JsonObject json);
 
 }  // namespace host

@@ -1,5 +1,5 @@
-// Reads "curves", and answers the plug-in's questions about curves, also about those that are
-// datums.
+// Reads the list "curves" of a model file, and answers the plug-in's questions about curves, also
+// about those that are datums (reference geometry).
 
 #include "host/standin/curves.h"
 
@@ -17,7 +17,8 @@ const FreeCurve& curveOf(ZemCurve handle) { return *reinterpret_cast<const FreeC
 
 bool isComposite(const FreeCurve& curve) { return !curve.members.empty(); }
 
-// Fails when a composite curve has a member that doesn't exist, or contains itself.
+// Checks the composite curves of a model, which consist of other curves, their members. Fails when
+// a member doesn't exist, or when a curve contains itself.
 void checkMembers(JsonObject& json, Model* model) {
   const FreeCurves& curves = model->record<FreeCurves>();
   for (const FreeCurve& curve : curves.all) {

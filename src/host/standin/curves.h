@@ -19,16 +19,17 @@ struct FreeCurve {
   std::optional<Color> color;
 };
 
-// The curves never move in memory, since their addresses are the handles that the plug-in gets.
+// The curves of a model that belong to no face. They never move in memory, since their addresses
+// are the handles that the plug-in gets.
 struct FreeCurves {
   std::deque<FreeCurve> all;
   std::unordered_map<int, FreeCurve*> byId;
 };
 
-// Adds the curve of the item `id`, with the form that `json` gives. "composite" may name curves
-// that are read later.
+// Adds a curve with the item id `id`, whose form `json` describes. A "composite" curve consists of
+// other curves, which may be added later than the composite itself.
 void addCurve(JsonObject& json, int id, Model* model);
-// Returns null when the model has no curve with this id.
+// Returns the curve with this id, or null when the model has none.
 ZemCurve findCurve(Model* model, int id);
 
 }  // namespace host

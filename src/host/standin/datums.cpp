@@ -13,7 +13,8 @@ using namespace host;
 
 namespace {
 
-// The datums never move in memory, since their addresses are handles.
+// The datums of a model: planes, axes, points, coordinate systems and curves that are no part of a
+// solid. They never move in memory, since their addresses are handles.
 struct Datums {
   std::deque<Datum> list;
   std::unordered_map<int, std::vector<const Datum*>> of;  // by the id of the feature
@@ -39,8 +40,8 @@ const Kind& kindOf(const JsonObject& json) {
   json.fail("id", "belongs to a datum without a form: its keys are " + json.keys());
 }
 
-// Adds the face of a datum plane, which belongs to no solid. One corner of the face is the origin
-// of its frame.
+// Adds a datum plane, which the plug-in sees as a face that belongs to no solid. One corner of the
+// face is the origin of its frame.
 void addPlane(JsonObject& json, int id, Model* model) {
   const auto size = json.get<Parameters>("plane");
   if (!(size[0] > 0 && size[1] > 0)) json.fail("plane", "has no size");
@@ -121,9 +122,9 @@ void host::readDatums(JsonObject& json, Model* model) {
   });
 }
 
-// Reads what refers to annotations, once these are known. Also enters each datum under the type
-// that layers use. A curve keeps its id even if an axis has the same one, because all curves are
-// known by now.
+// Completes the datums after the annotations have been read, because some keys of datums refer to
+// annotations. Also enters each datum a second time, under the item type that layers use for it. An
+// axis isn't entered there if a curve with the same id already is.
 void host::readDatumTags(JsonObject& json, Model* model) {
   for (const Datum& datum : model->record<Datums>().list) {
     model->items[layerTypeOf(datum)].emplace(datum.id, *model->findItem(datum.type, datum.id));

@@ -2,8 +2,8 @@
 // solid.
 //
 // Each datum is entered as two items with the same id: one of its own type, such as ZEM_ITEM_AXIS,
-// for the host's functions, and one of type ZEM_ITEM_DATUM, for references in model files. Layers
-// use a third type, which layerTypeOf returns.
+// for the functions of the interface, and one of type ZEM_ITEM_DATUM, for references in model
+// files. Layers use a third type, which layerTypeOf returns.
 #pragma once
 
 #include "host/standin/serve.h"
@@ -21,10 +21,11 @@ struct Datum {
   int tag = 0;                     // id of its datum tag; 0 for none
 };
 
-// Returns null when the model has no datum with this id.
+// Returns the datum with this id, such as a plane or an axis that is no part of a solid. Returns
+// null when the model has none.
 const Datum* findDatum(Model* model, int id);
 
-// Returns the item type by which layers refer to the datum.
+// Returns the item type (ZEM_ITEM_...) under which layers list this datum.
 int layerTypeOf(const Datum& datum);
 
 }  // namespace host

@@ -1,4 +1,5 @@
-// Dimensions. The host doesn't measure anything: model files give the values and all that is drawn.
+// Dimensions. This program doesn't measure anything: model files give the values and all that is
+// drawn.
 
 #include <algorithm>
 #include <array>
@@ -19,7 +20,7 @@ struct PathPoint {
   int type;  // ZEM_WITNESS_...
 };
 
-// One end of a dimension, with its witness line and its arrow.
+// One of the two ends of a dimension, with its witness line and its arrow.
 struct End {
   Point witness = {0, 0, 0}, arrow = {0, 0, 0};
   int arrowType = 1;
@@ -86,7 +87,8 @@ Tolerance readTolerance(JsonObject json) {
   return tolerance;
 }
 
-// Calls `read` with the values for the two ends, which are a list of two. Null stands for no value.
+// Reads a key whose value is a list with one entry for each of the dimension's two ends. Calls
+// `read` with the end and its entry. An entry that is null in the file is skipped.
 template <class Read>
 void forEachEnd(JsonObject& json, const char* key, Dimension* dimension, Read read) {
   if (!json.has(key)) return;
@@ -125,8 +127,8 @@ void readEnds(JsonObject& json, const Annotation& annotation, Dimension* dimensi
   });
 }
 
-// Adds the prefix and the suffix to the text, because the host's text contains them around the
-// value.
+// Puts the prefix and the suffix into the dimension's text, before and after the value, because the
+// plug-in expects them there.
 void addToText(Dimension* dimension) {
   const std::string &prefix = dimension->prefix, &suffix = dimension->suffix;
   if (prefix.empty() && suffix.empty()) return;
@@ -136,7 +138,7 @@ void addToText(Dimension* dimension) {
     const size_t value = line.find(code);
     if (value == std::string::npos) continue;
     const size_t behind = value + code.size();
-    // The file may have written prefix and suffix into the text itself.
+    // Skip a prefix or suffix that the file has already written into the text.
     if (line.find(suffix, behind) == std::string::npos) line.insert(behind, suffix);
     if (line.rfind(prefix, value) == std::string::npos) line.insert(value, prefix);
     return;
@@ -184,7 +186,7 @@ Dimension readDimension(JsonObject& json, const Annotation& annotation, Model* m
 
 // ---- Places
 
-// What ZemDimlocation points at.
+// Where a dimension is drawn: the data behind the handle ZemDimlocation.
 struct Location {
   const Annotation* annotation;
   const Dimension* dimension;
@@ -199,8 +201,8 @@ ZemStatus answerPoint(const Location& location, const Point& point, double* resu
   return answer(transform(location.matrix, point), result);
 }
 
-// Returns the placement of the model in the top assembly, through the first component that shows
-// the model.
+// Returns the matrix that converts coordinates of the model into those of the top assembly. If
+// several components show the model, the first one counts.
 Matrix placementInTop(Model* model) {
   for (const auto& [name, assembly] : session.models) {
     for (const Feature& feature : assembly->features) {
@@ -365,7 +367,8 @@ int ZemDimensionSuffixGet(const ZemModelitem* item, char16_t* suffix) {
   return copyText(dimensionOf(item)->suffix, suffix, ZEM_LINE_SIZE);
 }
 
-// The number of a model is its place among the models in session, in the order of their names.
+// Gives the model with this number. Models are numbered from 1 in the order of their names, as far
+// as they are in memory.
 int ZemPostfixIdToSolid(int id, ZemMdl* model) {
   for (const auto& [name, known] : session.models) {
     if (--id != 0) continue;
@@ -407,7 +410,8 @@ int ZemDimattachmentarrayFree(ZemDimattachment** attachments) {
   return ZEM_TK_NO_ERROR;
 }
 
-// All references belong to the first side.
+// Gives additional items that one side of a dimension refers to: the first side (0) or the second
+// one. Model files only have such items for the first side.
 int ZemDimensionAdditionalRefsGet(const ZemModelitem* item, int side,
                                   ZemAnnotationReference** references) {
   std::vector<ZemAnnotationReference> found;
@@ -432,7 +436,8 @@ int ZemDimlocationFree(ZemDimlocation location) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Without an elbow the dimension line ends at the text. Otherwise it ends where the elbow begins.
+// Gives the point at which the dimension line meets the text. If there is an elbow (a short line
+// beside the text), it is the point where the dimension line meets the elbow.
 int ZemDimlocationTextGet(ZemDimlocation handle, double* point, int* hasElbow, double* length) {
   const Location& location = locationOf(handle);
   const auto& [at, elbow, plane] =

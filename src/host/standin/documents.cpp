@@ -1,6 +1,9 @@
-// Documents of other CAD systems in the active workspace.
+// Documents of other CAD systems in the active workspace. A model can be published, that is,
+// written as such a document.
 //
-// In host.json:
+// In host.json, "imports" lists documents with the models that they become. With "publishing", no
+// model can be published: "error" is the code of the failure, and "sources" are the models that
+// caused it, each with its components.
 //
 //   "imports": {"gear.CATPart": "gear.prt"},
 //   "publishing": {"error": -4, "sources": {"gear.prt": ["tooth.prt"]}}
@@ -22,7 +25,9 @@ namespace {
 struct {
   std::map<std::string, std::string> imports;  // models by documents, in lower case
   int error = 0;                               // ZemMqxbPublishingErr::code; 0: publishing works
-  // Models that cause the error, with their components.
+  // What the plug-in is told when publishing fails, that is, writing a model as a document of
+  // another CAD system: the names of the models that caused it and, for each of them, the names of
+  // the components that did.
   std::map<std::string, std::vector<std::string>> sources;
 } documents;
 
@@ -41,7 +46,9 @@ std::string fileOf(const char16_t* url) {
   return text.substr(text.rfind('/') + 1);
 }
 
-// Writes a document without content beside the one that it stands for.
+// Writes a placeholder for the document with the address `url` into the same folder. The file only
+// contains the text `call`, the plug-in's call that asked for the placeholder. `name` gets the file
+// name of the placeholder.
 ZemStatus writeDummy(const char16_t* url, const std::string& call, char16_t* name) {
   if (publishingFails()) return ZEM_TK_CHECK_LAST_ERROR;
   const std::string dummy = "dummy_" + fileOf(url);

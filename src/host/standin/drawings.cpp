@@ -118,7 +118,7 @@ int ZemDrawingCurrentSheetSet(ZemMdl model, int number) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Only checks the scale, since the host doesn't draw the models.
+// Accepts any scale above 0, but doesn't store it, since this program never draws the models.
 int ZemDrawingScaleSet(ZemMdl, ZemMdl, double scale) {
   return scale > 0 ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }
@@ -158,7 +158,7 @@ int ZemDrawingSolidsCollect(ZemMdl model, ZemMdl** models) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The sheets always show the present state of the models, so there is nothing to regenerate.
+// Does nothing, since the sheets always show the present state of the models.
 int ZemDwgDraftRegenerate(ZemMdl) { return ZEM_TK_NO_ERROR; }
 
 int ZemDwgSheetRegenerate(ZemMdl model, int number) {

@@ -15,7 +15,7 @@ using namespace host;
 
 namespace {
 
-// Numbers points, and gives the same number to points that are nearly the same.
+// Gives each point a number, and the same number to points that are nearly the same.
 class Corners {
  public:
   int find(const Point& point) {
@@ -28,8 +28,8 @@ class Corners {
  private:
   using Cell = std::array<double, 3>;
 
-  // Returns the cell of a point. A cell is wider than the distance up to which points are the same,
-  // so all points that are the same as a given one lie in at most eight cells.
+  // Returns the cell of a grid in which a point lies. A cell is wider than the distance up to which
+  // points are the same, so all points that are the same as a given one lie in at most eight cells.
   static Cell cellOf(const Point& point) {
     constexpr double kWidth = 4 * kSame;
     return {std::floor(point[0] / kWidth), std::floor(point[1] / kWidth),
@@ -58,7 +58,8 @@ class Corners {
 
 std::string nameOf(size_t given) { return "edges[" + std::to_string(given) + "]"; }
 
-// Joins the sides of a model's faces to edges, face by face.
+// Finds the edges of a model: sides of two faces that coincide become one edge. The faces are gone
+// through one by one.
 class Joiner {
  public:
   Joiner(JsonObject& json, Model* model, Edges* edges) : json_(json), model_(model), edges_(edges) {
@@ -118,8 +119,8 @@ class Joiner {
     side->edge = edge;
   }
 
-  // Whether the side runs along the edge. If so, also finds out whether both have the same
-  // direction.
+  // Whether a side of a face lies on the edge along its whole length. If so, sets `side->runsAlong`
+  // to whether both have the same direction.
   static bool coincide(const Edge& edge, Side* side) {
     double there[2];
     constexpr double kShares[] = {0.3, 0.6};
@@ -132,9 +133,9 @@ class Joiner {
     return true;
   }
 
-  // Returns an id for a new edge: 1000 times the face's id plus the place of the side in its
-  // contours. When another edge has that id, which happens after 999 sides, returns the lowest free
-  // one.
+  // Returns an id for a new edge: 1000 times the face's id plus `place`, the index of the side in
+  // the face's contours. When another edge has that id, which happens after 999 sides, returns the
+  // lowest free one.
   int newId(int face, int place) {
     const int faceId = model_->faces[face].id;
     const long long id = 1000LL * faceId + place;
@@ -226,7 +227,8 @@ int ZemEdgeToNURBS(ZemEdge edge, ZemCurvedata** data) {
   return ZEM_TK_NO_ERROR;
 }
 
-// An edge with a single face gives null for the other surface.
+// Gives the two faces that meet at an edge. Also gives points along the edge, as parameters (u, v)
+// of each face. An edge can have only one face; the results for the other one are then null.
 int ZemEdgeTessellationGet(ZemEdge handle, const void*, ZemSurface* surface1, ZemSurface* surface2,
                            ZemPoint2d** parameters1, ZemPoint2d** parameters2, void*) {
   const Edge& edge = *edgeOf(handle);

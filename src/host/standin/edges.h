@@ -14,8 +14,10 @@ struct Edge {
   Model* model;
   Curve curve;
   Point ends[2];  // the same for all edges that meet there, so triangles meet, too
-  // The faces at the edge, as indices among the model's faces, and their sides there. `curve` runs
-  // like the side of the first face, unless the model file lists the edge.
+  // The one or two faces that meet at the edge. `face` is the index of the face in the model, and
+  // `side` is the part of its boundary that lies on the edge. The edge's `curve` has the direction
+  // that the model file gives. For an edge that the file doesn't list, it has the direction of the
+  // first face's side.
   struct Use {
     int face = -1;  // -1 for none
     const Side* side = nullptr;
@@ -26,10 +28,12 @@ struct Edges {
   std::deque<Edge> all;  // edges that the model file lists come first
 };
 
-// Reads "edges", which contours of faces refer to.
+// Reads the list "edges" of a model file. The contours of faces can refer to these edges by their
+// ids.
 void readGivenEdges(JsonObject& json, Model* model);
 
-// Returns the points of `steps` equal steps of the parameter, with both ends.
+// Divides the edge into `steps` equal parts and returns their ends, including both ends of the
+// edge.
 std::vector<Point> pointsOn(const Edge& edge, int steps);
 
 }  // namespace host

@@ -1,7 +1,7 @@
-// Export into other formats. An exported file doesn't have the content of its format. It holds the
-// call that asked for it, in the form of the trace, and for a drawing the name of the sheet. Only
-// PDF files are real; they list their options. "beside" in a model names further files that each
-// export writes.
+// Export into other formats. Only PDF files are real; they list their options. Any other file just
+// contains a text: the call that exported it, as trace.h shows calls, and for a drawing the name of
+// the sheet. The key "beside" of a model file names more files that each export of the model
+// writes.
 
 #include <iterator>
 #include <set>
@@ -63,8 +63,8 @@ ZemStatus write(ZemMdl model, const std::string& name, const char* extension,
   return status;
 }
 
-// Returns the file and the current sheet of a drawing, such as "plan.drw NOTES", and the notes on
-// the drawing. Returns "" for a model without sheets.
+// Describes what a drawing shows at the moment: its file, the current sheet and the notes on it,
+// such as "plan.drw NOTES". Returns "" for a model without sheets.
 std::string currentSheet(ZemMdl handle) {
   const Drawing& drawing = modelOf(handle)->record<Drawing>();
   const Sheet* sheet = drawing.find(drawing.current);
@@ -74,7 +74,7 @@ std::string currentSheet(ZemMdl handle) {
   return text;
 }
 
-// Collects the models of all components below an assembly.
+// Collects the models of all components of an assembly, and of the components within them.
 void collectParts(const Model& model, std::set<Model*>* parts) {
   for (const Feature& feature : model.features) {
     Model* part = feature.component ? feature.component->model : nullptr;

@@ -10,7 +10,7 @@ namespace host {
 void readFacesOf(JsonObject& json, int body, Model* model);   // reads "faces" and "points"
 void readSolidsOf(JsonObject& json, int body, Model* model);  // reads "solids"
 
-// Reads "triangles", whose corners are places in a list of `pointCount` points.
+// Reads "triangles". The corners of a triangle are indices in a list of `pointCount` points.
 std::vector<Triangle> readTriangles(JsonObject& json, size_t pointCount);
 
 }  // namespace host

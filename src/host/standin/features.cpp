@@ -10,12 +10,14 @@ using namespace host;
 
 namespace {
 
-// The leaders of patterns, by their ids. The handles of patterns point at them.
+// The leader of each pattern, which is the feature that the pattern repeats. The handle of a
+// pattern is the address of its leader in this record.
 struct Patterns {
   std::unordered_map<int, ZemFeature> leaders;
 };
 
-// What shrinkwrap features copy, by the ids of the features.
+// A shrinkwrap feature is a simplified copy of other items. This record lists the items that each
+// one copies, by the feature's id.
 struct Copies {
   std::unordered_map<int, std::vector<Reference>> of;
 };
@@ -58,7 +60,9 @@ void host::readFeatures(JsonObject& json, Model* model) {
   });
 }
 
-// Reads what features refer to in other topics, which are known by now.
+// Reads the references of features to other items: the curves of cosmetic features, which only draw
+// lines, and the items that shrinkwrap features copy in a simplified form. This function is called
+// after those items have been read.
 void host::readCopies(JsonObject& json, Model* model) {
   json.forEach("features", [&](JsonObject& item) {
     if (item.has("curves")) {
@@ -119,7 +123,7 @@ int ZemFeatureGroupGet(const ZemFeature* item, ZemModelitem* group) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Gives the members of a group. The head of the group comes first.
+// Gives the features of a group. The first one is `item`, the feature that represents the group.
 int ZemGroupFeaturesCollect(const ZemFeature* item, ZemFeature** features) {
   if (!featureOf(item)) return ZEM_TK_BAD_INPUTS;
   std::vector<ZemFeature> members = {{ZEM_ITEM_FEATURE, item->id, item->owner}};
@@ -157,7 +161,8 @@ int ZemCosmeticFeatureCurvesCollect(const ZemFeature* item, ZemCurve** curves) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Tells whether a shrinkwrap feature copies this one.
+// Tells whether the model has a shrinkwrap feature (a simplified copy of other items) that copies
+// this feature.
 int ZemFeatureIsShrinkwrapRefCopyGeom(const ZemFeature* item, int* flag) {
   *flag = 0;
   for (const auto& [id, copies] : modelOf(item->owner)->record<Copies>().of) {

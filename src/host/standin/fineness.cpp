@@ -27,8 +27,9 @@ int stepsOfArc(double angle, double radius, const Fineness& fineness) {
   return static_cast<int>(std::clamp(steps, 1.0, double(kMostSteps)));
 }
 
-// Whether a curve in this many straight steps keeps the limits. Each step is measured at four
-// pieces.
+// Whether a curve keeps the limits for triangles when it is divided into this many straight steps.
+// at(share) returns the point at a share of the curve, from 0 to 1. To compare a step with the
+// curve, the curve's part along the step is divided into four pieces.
 bool isFineEnough(const std::function<Point(double share)>& at, int steps,
                   const Fineness& fineness) {
   constexpr int kPieces = 4;
@@ -45,8 +46,9 @@ bool isFineEnough(const std::function<Point(double share)>& at, int steps,
       last = next;
       lastPiece = piece;
     }
-    // The sum of the angles between the pieces leaves out half a piece at each end, so it is scaled
-    // up.
+    // `turning` is the sum of the angles between neighbouring pieces of this step. It leaves out
+    // how far the curve turns in the first half of the first piece and in the last half of the last
+    // one, so it is scaled up.
     if (turning * kPieces / (kPieces - 1) > widest) return false;
   }
   return true;
@@ -68,8 +70,9 @@ int stepsOf(const Curve& curve, const Fineness& fineness) {
 
 // ---- Steps across a face
 
-// Returns the steps for a face whose direction changes from end to end although its lines are
-// straight.
+// Returns the number of steps along u (`direction` 0) or v (1) for a twisted face. Such a face
+// consists of straight lines, but its normal turns from one end of a line to the other. `across` is
+// the place of the line in the other direction, from 0 to 1.
 int stepsOfTwist(const ExactFace& face, int direction, double across, const Fineness& fineness) {
   const auto place = [&](double along) {
     return direction == 0 ? placeIn(face, along, across) : placeIn(face, across, along);
@@ -86,9 +89,10 @@ int stepsOfTwist(const ExactFace& face, int direction, double across, const Fine
                   static_cast<int>(std::ceil(std::min(steps, double(kMostSteps)))));
 }
 
-// Returns the share of the chord height that may be used up in one direction. On a face that is
-// bent in both directions, the depths of a triangle along u and along v add up, so each gets a
-// little less than half.
+// Returns the share of the chord height that a division along u or v alone may use up. The chord
+// height is the largest allowed distance between the triangles and the face. On a face that is bent
+// in both directions, the distances due to both divisions add up, so each gets a little less than
+// half.
 double shareOfChordHeight(const ExactFace& face) {
   switch (face.surface.form) {
     case ZEM_SURFACE_TORUS:
@@ -101,7 +105,8 @@ double shareOfChordHeight(const ExactFace& face) {
   }
 }
 
-// Returns the steps along u (0) or v (1) that the inside of the face needs.
+// Returns into how many steps the inside of the face has to be divided along u (`direction` 0) or v
+// (1).
 int stepsInside(const ExactFace& face, int direction, Fineness fineness) {
   fineness.chordHeight *= shareOfChordHeight(face);
   constexpr int kLines = 4;
@@ -126,9 +131,9 @@ int stepsInside(const ExactFace& face, int direction, Fineness fineness) {
 
 // ---- Steps of neighbours
 
-// Opposite sides of a whole face get the same number of steps. So do the neighbouring faces on
-// these sides, whose opposite sides follow in turn. All edges that are connected in this way form a
-// strip.
+// Edges and faces are divided into steps, from which the triangles are made. A strip is a group of
+// edges and faces that need the same number of steps: opposite sides of a rectangular face, and
+// neighbouring faces at their common edge. So a strip can lead across many faces.
 struct Strips {
   std::vector<int> byPlace;  // the strip of each edge, and then of each face along u and along v
   std::vector<int> steps;    // by strip, for `fineness`

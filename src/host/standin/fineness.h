@@ -7,7 +7,8 @@
 
 namespace host {
 
-// Limits for triangles; 0 means no limit.
+// How closely the triangles of a face have to follow the face. A value of 0 means that there is no
+// limit.
 struct Fineness {
   double angle = 0;        // between neighbouring triangles, in radians
   double chordHeight = 0;  // greatest distance of a triangle from its face
@@ -17,7 +18,8 @@ struct Fineness {
 
 int stepsAlong(const Curve& curve, const Fineness& fineness);
 int stepsOn(Model* model, const Side& side, const Fineness& fineness);
-// Returns the steps along u and along v, for a face whose triangles stand in rows (see isGrid).
+// Returns into how many steps a face is divided along u and along v. This is for curved faces that
+// cover a whole rectangle of u and v, so that their triangles stand in rows.
 std::array<int, 2> stepsAcross(const Face& face, const Fineness& fineness);
 
 }  // namespace host

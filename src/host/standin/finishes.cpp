@@ -1,4 +1,4 @@
-// Surface finishes.
+// Surface finishes, which are annotations that say how rough a face may be.
 
 #include "host/standin/symbols.h"
 
@@ -57,7 +57,9 @@ int ZemSurffinishDataGet(const ZemModelitem* item, int option, ZemDtlsyminstdata
   return symbolOf(item) ? ZemDtlsyminstDataGet(item, option, data) : ZEM_TK_E_NOT_FOUND;
 }
 
-// The symbol of a surface finish has no id of its own, so the finish itself is returned.
+// Gives the symbol that shows a surface finish. Here the symbol isn't an item of its own, so
+// `symbol` gets the id and type of the finish. Returns ZEM_TK_E_NOT_FOUND when the finish has no
+// symbol.
 int ZemSurffinishDtlsyminstGet(const ZemModelitem* item, ZemMdl, ZemModelitem* symbol) {
   *symbol = *item;
   return symbolOf(item) ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;

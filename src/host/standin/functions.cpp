@@ -18,19 +18,22 @@ std::map<std::string, Function> functions;
 Function idle;  // stands for "no function runs for the plug-in"
 Function* running = &idle;
 
-// Returns the status that host.json demands for this call, or 0 to work as usual.
+// Returns the status that this call must return because host.json, the settings of this program,
+// says so. Returns 0 when the function should work as usual.
 int answerAsTold(const Function& function) {
   size_t call = function.answersAlways ? 0 : function.calls - 1;
   return call < function.answers.size() ? function.answers[call] : 0;
 }
 
-// A handle is a pointer to a type that is nowhere defined.
+// Whether a type is a handle: a pointer to a type that is nowhere defined.
 template <class T>
 concept Handle = std::is_pointer_v<T> && std::is_class_v<std::remove_pointer_t<T>> && !requires {
   sizeof(std::remove_pointer_t<T>);
 };
 
-// Whether the argument is a handle or an item without which no function can work.
+// Whether the plug-in has passed null for a handle, or an item without a model. Its call is then
+// refused. For some types of handles null has a meaning, such as "the current view". The functions
+// for these types always return false.
 template <class T>
 bool isMissing(T argument) {
   if constexpr (Handle<T>) return !argument;
@@ -43,8 +46,9 @@ bool isMissing(ZemServercheckoutopts) { return false; }
 bool isMissing(ZemServerImpexopts) { return false; }
 bool isMissing(const ZemModelitem* item) { return !item || !item->owner; }
 
-// Does what all host functions have in common before and after their work. `P` are the parameters
-// after the application id.
+// Calls `work`, the code behind a function of the interface, and returns its status. Also does what
+// all functions have in common: counts and prints the call, and checks the arguments. `P` are the
+// parameters without the first one, the application id.
 template <class... P>
 int call(Function* function, int (*work)(P...), P... arguments) {
   Function* caller = running;
@@ -88,8 +92,9 @@ bool isAbsent(const std::string& entryName) {
   return function != functions.end() && function->second.isAbsent;
 }
 
-// The table's entry for a host function is a static function in a type of its own, which knows the
-// record of the function.
+// Defines a type for one function of the interface. Its static member run() is the function that
+// the plug-in calls. Its member `function` points to the record that holds the name of the function
+// and counts its calls.
 #define ZEM_ENTRY(name, parameters, arguments)           \
   struct name##Entry {                                   \
     static inline Function* function;                    \
@@ -112,14 +117,16 @@ bool fillEntries() {
   entries["zem_term_plus"] = reinterpret_cast<void (*)()>(&endApplication);
   return true;
 }
-// The table is filled before main, so that reading the settings finds every function.
+// Fills the table of the functions that the plug-in can call. This happens before main, which reads
+// host.json, the settings of this program: they name some of these functions.
 const bool isFilled = fillEntries();
 
 }  // namespace
 
-// Reads "answers", for example "ZemMdlErase": -4 for all calls; [-4, 0] for the first calls; "idle"
-// to return 0 without doing anything, also in a list; "absent" to leave the function out of the
-// table.
+// Reads "answers" in host.json, which says what functions return instead of doing their work. For
+// example, the value for "ZemMdlErase" can be -4 for all calls, [-4, 0] for the first calls, or
+// "idle" to return 0 without doing anything, also in a list. "absent" leaves the function out of
+// the table.
 void readAnswers(JsonObject& json) {
   for (auto& [name, answer] : json.get<std::map<std::string, nlohmann::json>>("answers", {})) {
     try {

@@ -1,9 +1,9 @@
-// The table of functions that the host offers to the plug-in, and what the host notes about their
-// calls.
+// The table of functions that this program offers to the plug-in, and what this program notes about
+// their calls.
 //
 // The table is made from host/interface/functions.inc. A function of that list works once it is
-// defined in namespace `serve`. Until then it returns ZEM_TK_GENERAL_ERROR, and the host's report
-// names it.
+// defined in namespace `serve`. Until then it returns ZEM_TK_GENERAL_ERROR, and this program's
+// report names it.
 #pragma once
 
 #include <string>
@@ -28,20 +28,22 @@ struct Function {
 
 Function* findFunction(const std::string& name);  // throws for an unknown name
 
-// Returns the table, sorted by name. The first call makes it, so `isAbsent` has to be set before.
+// Returns the table of the functions that the plug-in can call, sorted by name. The table is made
+// at the first call. To leave a function out of it, set the function's member `isAbsent` before.
 const std::vector<HostFunctionEntry>& functionTable();
 
-// Returns the function that is working for the plug-in at the moment.
+// Returns the interface function that the plug-in has called and that hasn't returned yet.
 Function* runningFunction();
 
-// Lists calls of functions that the host doesn't serve, and memory that the plug-in didn't free.
-// Returns "" when there is neither.
+// Lists calls of functions that have no code here, and memory that the plug-in didn't free. Returns
+// "" when there is neither.
 std::string reportFunctions();
 
 }  // namespace host
 
-// The functions are declared weak, so one without a definition has a null address. That is how the
-// table recognises it.
+// This program's own code for the functions that the plug-in can call. Some of these functions have
+// no code here. The declarations are weak, so that the address of such a function is null instead
+// of an error of the linker.
 namespace serve {
 #define ZEM_FUNCTION(name, ...) __attribute__((weak)) int name(ZEM_PARAMETERS(__VA_ARGS__));
 #define ZEM_FUNCTION_WITH_MESSAGE_DIR(name, ...) \

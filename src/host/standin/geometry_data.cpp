@@ -13,7 +13,8 @@ namespace {
 
 void set(const Point& from, double* to) { std::copy(from.begin(), from.end(), to); }
 
-// Separates the points and the weights.
+// Gives the plug-in the control points of a spline or surface, as one array of points and one of
+// weights. Without weights, the second array is null.
 void handOutPoints(const std::vector<Weighted>& from, bool hasWeights, ZemPoint3d** points,
                    double** weights) {
   std::vector<Point> plain;

@@ -14,7 +14,8 @@ using namespace host;
 
 namespace {
 
-// Returns a copy of the face without its edges, which are found anew in the inheriting model.
+// Returns a copy of the face for the inheriting model, scaled by the factor `unit` and then moved
+// by `placement`. The copy has no edges, since they are found anew in that model.
 std::shared_ptr<ExactFace> copyExact(const ExactFace& face, double unit, const Matrix& placement) {
   auto copy = std::make_shared<ExactFace>(face);
   for (Contour& contour : copy->contours) {

@@ -16,12 +16,14 @@ struct Inherited {
 
 struct Inheritances {
   std::map<int, Inherited> of;  // by the id of the feature
-  // Only for a model that is inherited itself: the inheriting model, and its feature.
+  // Set when an inheritance feature of another model copies the geometry of this one: that other
+  // model, and the id of the feature. Otherwise null.
   Model* into = nullptr;
   int feature = 0;
 };
 
-// Returns null when the feature isn't an inheritance feature.
+// Returns the model whose geometry the inheritance feature with the id `feature` copies into
+// `model`. Returns null for a feature of another kind.
 const Inherited* inheritedBy(Model* model, int feature);
 
 }  // namespace host

@@ -19,15 +19,16 @@ nlohmann::json readJson(const std::string& file);  // throws std::runtime_error
 
 class JsonFile {
  public:
-  // Merges `changes` into the content of the file: members of objects are replaced one by one,
-  // other values as a whole, and null removes a key. Throws std::runtime_error, like all functions
-  // of JsonFile and JsonObject.
+  // Reads the file and merges `changes` into its content: members of objects are replaced one by
+  // one, other values as a whole, and null removes a key. Throws std::runtime_error, like all
+  // functions of JsonFile and JsonObject.
   explicit JsonFile(const std::string& name, const nlohmann::json& changes = nullptr);
   JsonFile(const JsonFile&) = delete;
 
   JsonObject top();
 
-  // Fails when the file has a key that no reader has asked for.
+  // Call this after all keys have been read. Fails when the file has a key that nobody has asked
+  // for, since it is probably misspelt.
   void finish() const;
 
  private:
@@ -40,11 +41,12 @@ class JsonFile {
 
   std::string name_;
   nlohmann::json json_;
-  // Objects that were read key by key, and the values that were asked for.
+  // The parts of the file that have been read: objects that were read key by key, and single
+  // values. finish() fails when there are others, since nobody has read those.
   std::unordered_set<const nlohmann::json*> objects_, values_;
 };
 
-// An object in a JsonFile, which has to live longer.
+// An object in a JsonFile. The file has to live longer than this view of it.
 class JsonObject {
  public:
   bool has(const char* key) const { return json_.contains(key); }
@@ -75,8 +77,9 @@ class JsonObject {
   }
 
   JsonObject object(const char* key) { return {file_, where(key), at(key)}; }
-  // Returns an object that stands deeper in a list. `place` is its path from here, such as
-  // "lines[2][0]".
+  // Returns a view of `value`, an object that stands deeper in this one, for example in a list of
+  // lists. `place` is the path from this object to `value`, such as "lines[2][0]", for error
+  // messages.
   JsonObject object(const std::string& place, const nlohmann::json& value) {
     return {file_, where(place), value};
   }
@@ -100,7 +103,8 @@ class JsonObject {
  private:
   friend class JsonFile;
 
-  // `path` says where in the file the object stands: "faces[2]"; "" at the top.
+  // Creates a view of `json`, an object in the file. `path` says where it stands, for error
+  // messages: "faces[2]"; "" at the top.
   JsonObject(JsonFile& file, const std::string& path, const nlohmann::json& json);
 
   std::string where(const std::string& key) const {
@@ -112,7 +116,9 @@ class JsonObject {
   const nlohmann::json& json_;
 };
 
-// Reads a word and returns its code from `words`. A whole number is returned unchanged.
+// Reads the value of `key`, for which the file can have a word or a whole number. A word is looked
+// up in the pairs (word, code) of `words`, and its code is returned; an unknown word is an error. A
+// whole number is returned unchanged.
 template <size_t count>
 int readCode(JsonObject& json, const char* key, const std::pair<const char*, int> (&words)[count]) {
   if (json.at(key).is_number_integer()) return json.get<int>(key);

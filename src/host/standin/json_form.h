@@ -17,7 +17,8 @@ struct WrongForm {
   std::string expected;
 };
 
-// findFault returns nothing when the value can be read as a T.
+// Describes the form that the type T requires. findFault returns no value when the JSON value can
+// be read as a T, otherwise what is wrong.
 template <class T>
 struct JsonForm {
   static std::optional<WrongForm> findFault(const nlohmann::json& value) {

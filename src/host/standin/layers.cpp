@@ -15,8 +15,9 @@ namespace {
 
 constexpr std::pair<const char*, int> kStatuses[] = {{"shown", 1}, {"isolated", 2}, {"hidden", 3}};
 
-// Returns a record for an item on a layer. A component of the model itself is recorded by its id
-// alone; for a deeper one, `path` leads to the assembly that contains it.
+// Converts a reference to an item on a layer into the record that the plug-in gets. A component of
+// the model itself is given by its id alone. For a component deeper in the assembly, the record
+// also has the path to the assembly that contains it.
 ZemLayerItem layerItemOf(const Reference& reference, Model* model) {
   ZemLayerItem item = {reference.type, reference.id, 0, {handleOf(model)}};
   Path path = reference.path;
@@ -39,8 +40,9 @@ const Layer* layerOf(const ZemLayer* item) {
   return findById(modelOf(item->owner)->record<Layers>().layers, item->id);
 }
 
-// Identifies an item on a layer by type, id and path. Components get the same type here, although
-// layers know them by two types.
+// Identifies an item on a layer by its type, its id and the path to its component. A component can
+// be listed under several item types. Its type is always ZEM_ITEM_FEATURE here, so that the same
+// component has the same key.
 using Key = std::tuple<int, int, Path>;
 
 Key keyOf(const ZemLayerItem& item) {

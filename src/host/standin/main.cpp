@@ -1,5 +1,5 @@
-// A stand-in for the host application: loads the plug-in, serves it models from JSON files, and
-// runs its macros until it has nothing left to do.
+// A stand-in for the CAD program that the plug-in extends: loads the plug-in, serves it models from
+// JSON files, and runs its macros until it has nothing left to do.
 
 #include <clocale>
 #include <cstdio>

@@ -29,7 +29,7 @@ struct Mass {
   bool isKnown = false;      // true after the first computation
 };
 
-// Values in the model file that replace computed ones.
+// Values that a model file gives, and that replace the computed ones.
 struct GivenMass {
   std::optional<double> volume, area, density, mass;
   std::optional<Point> centre;
@@ -54,8 +54,9 @@ void addTriangle(Mass* mass, double density, const Point& a, const Point& b, con
   }
 }
 
-// Adds the cone between a small piece of an exact face and the origin, which counts negative as in
-// addTriangle.
+// Adds the cone between a small piece of an exact face and the origin. The cone counts negative
+// when the origin is on the outside of the piece, so that the sum over all pieces is the mass of
+// the solid.
 void addPiece(Mass* mass, double density, const Piece& piece) {
   const Point& p = piece.point;
   const double volume = dot(p, piece.normal) * piece.area / 3;
@@ -205,8 +206,9 @@ std::optional<Parameter> host::massParameter(Model* model, const std::string& na
 
 namespace serve {
 
-// Gives 46 doubles: volume, area, density, mass, the centre, and tensors with nine elements each.
-// The second tensor is the inertia about the origin.
+// Fills `properties` with 46 doubles: volume, area, density, mass, the three coordinates of the
+// centre of mass, then tensors with nine elements each. Of the tensors, only the second one is set,
+// the inertia about the origin. All other numbers are 0.
 int ZemSolidMassPropertyGet_int(ZemMdl model, const void*, int, double* properties) {
   const MassProperties all = propertiesOf(modelOf(model));
   memset(properties, 0, 46 * sizeof(double));
@@ -222,7 +224,7 @@ int ZemPartMaterialNameGet(ZemMdl part, char16_t* name) {
   return material.empty() ? ZEM_TK_E_NOT_FOUND : copyText(material, name, ZEM_NAME_SIZE);
 }
 
-// The density is the fourth of the material's values.
+// Gives the values of a part's material. Only the fourth one, the density, is set.
 int ZemPartMaterialdataGet(ZemMdl part, const char16_t* name, double* data) {
   const Material& material = modelOf(part)->record<Material>();
   if (material.name.empty() || plat::ToUtf8(name) != material.name) return ZEM_TK_E_NOT_FOUND;

@@ -8,7 +8,7 @@
 namespace host {
 
 // Returns a parameter that gives a mass property, such as "ZEM_MP_MASS". Every model has these
-// parameters, but a visit to its parameters doesn't show them.
+// parameters, but the plug-in doesn't get them when it asks for all parameters of the model.
 std::optional<Parameter> massParameter(Model* model, const std::string& name);
 
 }  // namespace host

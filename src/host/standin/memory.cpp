@@ -27,8 +27,8 @@ struct alignas(16) Header {
 
 constexpr unsigned kAlive = 0x5A454D21;
 
-// Hides a piece from the leak checker, because the host's own report names memory that the plug-in
-// doesn't free.
+// Hides a piece of memory from the leak checker, because this program's own report names memory
+// that the plug-in doesn't free.
 void hideFromLeakChecker([[maybe_unused]] Header* header) {
 #ifdef __SANITIZE_ADDRESS__
   __lsan_ignore_object(header);

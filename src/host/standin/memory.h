@@ -1,7 +1,7 @@
-// Memory that the host hands out and the plug-in frees: arrays, texts and small records.
+// Memory that this program hands out and the plug-in frees: arrays, texts and small records.
 //
 // Each piece has a header in front, so the plug-in can hold a plain pointer. The header also tells
-// which host function made the piece, for the report of memory that was never freed.
+// which interface function made the piece, for the report of memory that was never freed.
 #pragma once
 
 #include <string>
@@ -9,13 +9,14 @@
 
 namespace host {
 
-// Returns an array of zeros.
+// Returns an array of `count` elements, filled with zeros. The plug-in frees it. When appendToArray
+// needs more room, the array grows by at least `growthStep` elements.
 void* newArray(int count, int elementSize, int growthStep);
 int arraySize(const void* array);
 void appendToArray(void** array, int count, const void* elements);  // the array may move
 
-// Frees a piece; null is allowed. The program ends when the host didn't make the piece or has freed
-// it already.
+// Frees a piece of memory that this program has made; null is allowed. The program ends when it
+// didn't make the piece or has freed it already.
 void giveBack(void* piece);
 
 template <class T>
@@ -30,7 +31,8 @@ T* handOutOne(const T& record) {
   return handOut(std::vector<T>{record});
 }
 
-// Leaves the piece to the host: the plug-in may read it, but isn't expected to free it.
+// Marks a piece of memory as this program's own: the plug-in may read it, but isn't expected to
+// free it.
 void keep(void* piece);
 
 char* handOutText(const std::string& text);

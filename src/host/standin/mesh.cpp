@@ -10,7 +10,8 @@ namespace host {
 
 namespace {
 
-// The points of a whole face, in rows along u, and the triangles between them.
+// Makes the triangles of a face that covers a rectangle of its surface's parameters. The points
+// stand in rows along u.
 class Grid {
  public:
   Grid(const ExactFace& face, int countU, int countV)
@@ -36,7 +37,9 @@ class Grid {
 
  private:
   int at(int i, int j) const { return j * (countU_ + 1) + i; }
-  // Returns the place of point `i` on a side of the grid.
+  // Returns the index of point `i`, counted from 0, on one of the four sides of the grid. With
+  // `isAlongU`, u changes along the side and v is constant, otherwise the reverse. With `isFirst`,
+  // the constant parameter has its lowest value, otherwise its highest.
   int onSide(bool isAlongU, bool isFirst, int i) const {
     return isAlongU ? at(i, isFirst ? 0 : countV_) : at(isFirst ? 0 : countU_, i);
   }
@@ -59,8 +62,9 @@ class Grid {
     }
   }
 
-  // Handles a side of the grid that is a single point. All its points get the place where the
-  // neighbouring sides end, but each triangle there gets the normal at its own middle.
+  // Handles a side of the grid that is a single point, as at the tip of a cone. All its points get
+  // the position where the neighbouring sides end, but each triangle there gets the normal at its
+  // own middle. The arguments say which side it is, as for onSide.
   void findPole(bool isAlongU, bool isFirst) {
     const auto isHere = [&](const Side& side) {
       const int direction = isAlongU ? 0 : 1;
@@ -82,8 +86,10 @@ class Grid {
 
   void addCell(int i, int j) {
     const int a = at(i, j), b = at(i + 1, j), c = at(i + 1, j + 1), d = at(i, j + 1);
-    // Both lower corners of a cell at a pole are the same point. Each has its own normal, and the
-    // first one is that of this cell.
+    // Where a side of the grid is a single point (a pole, such as the tip of a cone), two corners
+    // of the cell are the same point, and the cell is a single triangle. The two corners differ
+    // only in their normals. The triangle uses the first one, whose normal is that of the surface
+    // in the middle of this cell.
     if (points_[c] == points_[d] || points_[b] == points_[c]) {
       addTriangle(a, b, d);
     } else {
@@ -98,7 +104,8 @@ class Grid {
     mesh_.triangles.push_back(triangle);
   }
 
-  // Returns the number of a point in the mesh. Only points that a triangle uses are added to it.
+  // Returns the index of a grid point in the mesh. The point is added at the first call, so the
+  // mesh has only points that a triangle uses.
   int vertex(int at) {
     vertices_.resize(points_.size(), -1);
     if (vertices_[at] < 0) {
@@ -117,7 +124,8 @@ class Grid {
   Face::Mesh mesh_;
 };
 
-// Returns the points of a side without the last one, which is the first point of the next side.
+// Divides a side into steps and returns their points, without the last one, which is the first
+// point of the next side.
 std::vector<Point> pointsOn(const Side& side, int steps) {
   std::vector<Point> points;
   if (side.edge) {
@@ -171,8 +179,8 @@ Face::Mesh fillPlane(const ExactFace& face, const StepsOnSide& stepsOn) {
 std::shared_ptr<const Face::Mesh> meshOf(const Face& face, const Fineness& fineness) {
   if (!face.exact) return face.mesh;
   const auto stepsOnSide = [&](const Side& side) { return stepsOn(face.model, side, fineness); };
-  // The triangles of the file have no points within straight edges, so they can't be used when a
-  // neighbour has some there.
+  // In the triangles from the model file, a straight edge has no points between its ends. So they
+  // can't be used when the neighbouring face has such points.
   if (face.mesh && !hasSplitLine(*face.exact, stepsOnSide)) return face.mesh;
   if (!isGrid(*face.exact)) {
     return std::make_shared<Face::Mesh>(fillPlane(*face.exact, stepsOnSide));

@@ -6,8 +6,9 @@
 
 namespace host {
 
-// Returns the triangles of a face. Those that the model file gives are used as they are, unless a
-// neighbour needs more points on a straight edge.
+// Returns the triangles of a face. If the model file gives triangles, these are returned. But when
+// the neighbouring face has additional points on a common straight edge, new triangles with the
+// same points are made, so that no gap can appear between the faces.
 std::shared_ptr<const Face::Mesh> meshOf(const Face& face, const Fineness& fineness);
 
 }  // namespace host

@@ -55,7 +55,8 @@ int ZemMessageDisplay(const char16_t* messageFile, const char* key, const char* 
   return ZEM_TK_NO_ERROR;
 }
 
-// Acts as if the user cancelled when no input is left.
+// Returns the text that the user types in answer to a message. The texts come from "inputs" in
+// host.json, the settings of this program. When none is left, acts as if the user had cancelled.
 int ZemMessageStringRead(int capacity, char16_t* text) {
   if (inputs.empty()) return ZEM_TK_USER_ABORT;
   const std::optional<std::string> input = inputs.front();

@@ -83,8 +83,8 @@ void readName(const std::string& file, Model* model) {
 }
 
 std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes) {
-  // Counts the nested calls, because a model file can contain other models by inheritance or as
-  // welds.
+  // Counts nested calls of this function: a model file can contain other models by inheritance or
+  // as welds.
   static int depth = 0;
   const struct Level {
     Level() { depth++; }

@@ -1,8 +1,9 @@
-// The models of the host's session, which are read from JSON files, and what all topics need of
-// them. docs/models.md describes the files; keys.inc lists the functions that read them.
+// The models in memory, which are read from JSON files. This header has the data that all topics
+// (notes, layers, welds and others) need. docs/models.md describes the files; keys.inc lists the
+// functions that read them.
 //
-// Models and their faces never move in memory as long as the model is in session, since their
-// addresses are the handles that the plug-in gets.
+// Models and their faces never move in memory until the model is erased, since their addresses are
+// the handles that the plug-in gets.
 #pragma once
 
 #include <map>
@@ -21,7 +22,7 @@ namespace host {
 struct ExactFace;
 struct Model;
 
-// What the host knows about every item that has an id.
+// What is known about every item that has an id, whatever its type is.
 struct Item {
   std::string name, defaultName;
   bool isHidden = false;
@@ -34,7 +35,7 @@ struct Item {
 using Triangle = std::array<int, 3>;
 
 struct Face {
-  // The triangles run counter-clockwise seen from outside.
+  // The triangles of a face. They run counter-clockwise seen from outside.
   struct Mesh {
     std::vector<Point> points;
     std::vector<Point> normals;  // one for each point
@@ -49,7 +50,8 @@ struct Face {
 };
 
 struct Component {
-  // Name of a file beside the assembly; "wedge_l<wedge>.prt" for an instance of a family.
+  // Name of the component's file, which lies beside that of the assembly. A variant from a family
+  // table has a name like "wedge_l<wedge>.prt".
   std::string file;
   // Changes that the assembly makes to the model, which then belongs to this component alone. Null
   // when there are none.
@@ -79,9 +81,11 @@ struct Model {
   std::string fileName() const { return name + "." + extension; }  // without the version
   int type;      // ZEM_MDL_...; that of a foreign part is ZEM_MDL_PART
   int fileType;  // like `type`, but with a code of its own for each kind of foreign document
-  // Number of components that show the model and of instances of its family, in session.
+  // How many others in memory need this model: the components that show it and, if it has a family
+  // table (a list of variants of the model), its variants.
   int users = 0;
-  // Null, or the generic model of the family that this instance belongs to.
+  // If this model is a variant from a family table: the generic model, which has the table.
+  // Otherwise null.
   Model* generic = nullptr;
   std::string key;  // name in the session, spelt like the file: "plate.Prt"
 
@@ -89,13 +93,14 @@ struct Model {
   std::vector<Face> faces;
   std::unordered_map<int, std::unordered_map<int, Item>> items;  // by type (ZEM_ITEM_...) and id
 
-  // findItem, findFeature and findFace return null when the model has no such item.
+  // These functions return the item, feature or face with this id, or null when the model has none.
   const Item* findItem(int itemType, int id) const;
   const Feature* findFeature(int id) const;
   const Face* findFace(int id) const;
 
-  // Returns the record of type T in which a topic keeps its own data about the model. The record is
-  // default-constructed at first.
+  // Returns the record of the type T that belongs to this model. Each module that handles one kind
+  // of items, such as dimensions, keeps its data in a record type of its own. The record is
+  // default-constructed at the first call.
   template <class T>
   T& record() {
     std::shared_ptr<void>& record = records_[typeid(T)];
@@ -107,7 +112,8 @@ struct Model {
   std::map<std::type_index, std::shared_ptr<void>> records_;
 };
 
-// Fills the first members of the model, up to `fileType`, from the name of its file.
+// Sets the members of the model that follow from the path of its file: name, extension, directory,
+// file, version, type and fileType.
 void readName(const std::string& file, Model* model);
 
 const char* extensionOf(int fileType);  // such as ".prt"; "" for a type without files
@@ -116,12 +122,13 @@ const char* extensionOf(int fileType);  // such as ".prt"; "" for a type without
 // a message that names the file and the key.
 std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes = nullptr);
 
-// Enters an object of a list as an item of the model, and returns its "id". Fails when another item
-// of the type has the same id. The object may also have "name", "defaultname", "hidden", "shown",
-// "inactive" and, unless it is a feature itself, "feature".
+// Enters `json`, an object of the model file, among the items of the model, and returns its "id".
+// `index` is the position at which the caller keeps the object's data in a list of its own. Fails
+// when another item of the type has the same id. The object may also have "name", "defaultname",
+// "hidden", "shown", "inactive" and, unless it is a feature itself, "feature".
 int addItem(JsonObject& json, int type, size_t index, Model* model);
-// Enters an object as an item and as a feature. Components, datums, cables and welds are features,
-// too.
+// Adds an object to the items and to the features of the model. Components, datums, cables and
+// welds are features, too.
 Feature& addFeature(JsonObject& json, int type, Model* model);
 
 }  // namespace host

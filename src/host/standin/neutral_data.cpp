@@ -1,5 +1,5 @@
 // Neutral data: the views and states of a model as reference-counted objects. They are made from
-// the same records as the results of the host's functions.
+// the same records as the results of the functions of the interface.
 
 #include "host/standin/serve.h"
 #include "host/standin/states.h"
@@ -27,7 +27,9 @@ xrchandle<List> listOf(const Records& records, Make make) {
   return list;
 }
 
-// Returns the axes of the assembly in the coordinates of the component, and the component's origin.
+// Returns the placement of a component as neutral data, the objects by which the CAD program
+// describes a model. The first three vectors are the axes of the assembly in the coordinates of the
+// component. The fourth one is the origin of the component in the coordinates of the assembly.
 xrchandle<ND_BaseMatrix43_L01> frameOf(const Matrix& m) {
   const auto vector = [&m](int x, int y, int z) {
     return xnew<ND_BaseVector_L01_i>(m[x], m[y], m[z]);
@@ -36,7 +38,8 @@ xrchandle<ND_BaseMatrix43_L01> frameOf(const Matrix& m) {
                                      vector(12, 13, 14));
 }
 
-// Returns a matrix object with the 16 elements in their order.
+// Converts a matrix to neutral data, the objects by which the CAD program describes a model. The
+// result has the same 16 elements in the same order.
 template <class Data>
 xrchandle<Data> matrixOf(const Matrix& m) {
   return xnew<Data>(m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8], m[9], m[10], m[11], m[12],
@@ -50,8 +53,10 @@ xrchandle<ND_SimpRepRule_L01> ruleOf(const Path& path, int action) {
                                     nullptr, nullptr, 0, 0);
 }
 
-// Neutral data has no rule for all other components. When these are hidden, each component gets a
-// rule of its own, which later rules can replace.
+// Returns the rules of a simplified representation as neutral data, the objects by which the CAD
+// program describes a model. Each rule says whether one component is shown. There can't be a rule
+// for "all other components". When these are hidden, the list begins with a rule for every
+// component that hides it; later rules can replace it.
 xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representation& record) {
   auto rules = xnew<ND_SimpRepRuleArray_L01>();
   if (isHiddenBy(record.others)) {
@@ -70,8 +75,9 @@ xrchandle<ND_SimpRepRuleArray_L01> rulesOf(const Model& model, const Representat
   return rules;
 }
 
-// A move can be applied even to a component that doesn't exist, if it gives a new placement. A
-// shift can't, because it needs the old placement.
+// Returns the components that an explode state moves, with their new placements. The state gives a
+// component's new placement or only a shift from the old one. With only a shift, a component that
+// doesn't exist is left out, since its old placement isn't known.
 xrchandle<ND_ExplStateMembArr> membersOf(const Model& model, const Explode& explode) {
   auto members = xnew<ND_ExplStateMembArr>();
   for (const Move& move : explode.moves) {
@@ -167,8 +173,9 @@ using Make = Object (*)(const Model& model, const States& states);
 
 class Maker : public ndinstantiator {
  public:
-  // Without `make` the object only heads a chain: it stands for an old form of the data, which this
-  // host can't make any more.
+  // A maker creates neutral data of one type, the objects by which the CAD program describes a
+  // model. It does so by calling `make` when the plug-in asks for them. Without `make`, it creates
+  // nothing; this is for old types that are no longer supported.
   Maker(Model* model, const xrtti& type, Make make) : model_(model), type_(type), make_(make) {}
 
   const char* getNdType() override { return type_.name(); }

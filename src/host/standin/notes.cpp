@@ -1,4 +1,4 @@
-// Notes: their lines, and how the host lays them out.
+// Notes: their lines, and how this program lays them out.
 
 #include <algorithm>
 #include <cmath>
@@ -83,8 +83,8 @@ Run readRun(JsonObject& json, Model* model) {
   return run;
 }
 
-// Reads a run of text, which is an object or, without special properties, a plain text. `place` is
-// its path in the file, such as "lines[2][0]".
+// Reads a run, a piece of text with the same style. It is an object or, without special properties,
+// a plain text. `place` is its path in the file, such as "lines[2][0]".
 Run readRun(JsonObject& json, const std::string& place, const nlohmann::json& run, Model* model) {
   if (run.is_string()) return {run.get<std::string>(), {}, nullptr, std::nullopt, model};
   JsonObject object = json.object(place, run);
@@ -122,8 +122,8 @@ Note readNote(JsonObject& json, Model* model) {
 
 // ---- Layout
 
-// Returns the point where an annotation's leaders end, which is the start of its elbow if it has
-// one.
+// Returns the point where an annotation's leaders end. If it has an elbow (a short line beside the
+// text), this is the elbow's start.
 Point placeOf(const Annotation& annotation) {
   if (!annotation.elbow) return annotation.at;
   return annotation.at + annotation.elbow->length * annotation.elbow->direction;
@@ -148,7 +148,7 @@ Box displayedBox(ZemMdl model) {
   return box;
 }
 
-// Width of a letter in the host's font, relative to the text's height.
+// Width of a letter, relative to the text's height. All letters count as equally wide.
 constexpr double kLetterWidth = 0.64;
 constexpr double kLineSpacing = 0.5;  // between lines, unless the style says otherwise
 
@@ -158,12 +158,14 @@ size_t lengthOf(const Line& line) {
   return length;
 }
 
-// Returns the justification of the text (ZEM_JUSTIFY_LEFT, ...), or 0 when neither its style nor
-// its elbow determines it.
+// Returns how the text of a note is justified (ZEM_JUSTIFY_LEFT, ...). Its style decides, or else
+// its elbow, a short line beside the text. Returns 0 when it has neither. `along` is the direction
+// of the text's lines.
 int justificationOf(const Annotation& annotation, const Point& along) {
   if (annotation.style && annotation.style->justification) return *annotation.style->justification;
   if (!annotation.elbow) return 0;
-  // The elbow leads from the text to the leaders, so the text is justified on the elbow's side.
+  // The elbow, a short line beside the text, leads from the text to the leaders. So the text is
+  // justified on the elbow's side.
   return dot(annotation.elbow->direction, along) > 0 ? ZEM_JUSTIFY_RIGHT : ZEM_JUSTIFY_LEFT;
 }
 
@@ -193,7 +195,7 @@ std::array<Point, 4> layOut(Model* model, const Annotation& annotation, const No
 
 // ---- Handles
 
-// What ZemNotePlacement points at.
+// Where a note is placed: the data behind the handle ZemNotePlacement.
 struct Placement {
   ZemModelitem item;
   const Annotation* annotation;
@@ -217,8 +219,9 @@ ZemStatus answerOffset(const std::optional<Offset>& offset, double* length, doub
   return answer(offset->direction, direction);
 }
 
-// Collects the runs of a line. A run that calls out another note is followed by the runs of that
-// note. `path` holds the notes that are being collected, since a note may call itself out.
+// Collects the runs (pieces of text) of a line. A run that shows the text of another note is
+// followed by the runs of that note. `path` holds the notes that are being collected, since a note
+// may contain itself.
 void collectRuns(const Line& line, std::vector<int>* path, std::vector<ZemTextRun>* runs) {
   for (const Run& run : line) {
     runs->push_back(handleTo<ZemTextRun>(run));

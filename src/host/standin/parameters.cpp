@@ -1,4 +1,4 @@
-// Parameters: those in the model files, and those that the host makes for every model.
+// Parameters: those in the model files, and those that this program makes for every model.
 
 #include "host/standin/parameters.h"
 
@@ -30,7 +30,8 @@ bool isModel(const ZemModelitem* item) {
   return item->id == 0 && item->type == modelOf(item->owner)->type;
 }
 
-// Also finds the parameters of a model that a visit doesn't show.
+// Returns the parameter of an item with this name. Also finds parameters that exist for every model
+// but aren't listed.
 std::optional<Parameter> find(const ZemModelitem* item, const std::string& name) {
   for (const Parameter& parameter : parametersOf(item)) {
     if (parameter.name == name) return parameter;
@@ -199,7 +200,7 @@ int ZemParameterUnitsGet(const ZemParameter* parameter, ZemUnit* unit) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The unit is null for a value without a unit.
+// Gives the value of a parameter and its unit, which is null for a value without a unit.
 int ZemParameterValueWithUnitsGet(const ZemParameter* parameter, ZemParamvalue* value,
                                   ZemUnit* unit) {
   const auto found = find(parameter);

@@ -15,10 +15,10 @@ struct Parameter {
   bool isDesignated = false;
 };
 
-// Makes a parameter of each member of an object, in the order of their names.
+// Returns one parameter for each member of a JSON object, in the order of their names.
 std::vector<Parameter> readParameterList(JsonObject& json);
-// Makes a parameter of each member of the object `key`. Returns an empty list when the key is
-// missing.
+// Returns one parameter for each member of the JSON object `key`. Returns an empty list when the
+// key is missing.
 std::vector<Parameter> readParameterList(JsonObject& json, const char* key);
 
 // Reads a value, whose JSON type decides the type of the parameter.
@@ -27,9 +27,9 @@ ZemParamvalue readParameterValue(JsonObject& json, const char* key);
 ZemParamvalue valueOf(double number);
 ZemParamvalue valueOf(const std::string& text);  // of at most 80 characters
 
-// Functions that change the parameters of an item. addParameter returns false when the item already
-// has a parameter of that name. ownParameter returns null, and removeParameter false, when it has
-// none.
+// Add, find and remove a parameter of an item. addParameter returns false when the item already has
+// a parameter of that name. When it has none, ownParameter returns null and removeParameter returns
+// false.
 bool addParameter(const ZemModelitem* owner, const Parameter& parameter);
 Parameter* ownParameter(const ZemParameter* parameter);
 bool removeParameter(const ZemParameter* parameter);

@@ -1,4 +1,4 @@
-// Pipelines of assemblies.
+// Pipelines: the pipes that connect components of an assembly.
 
 #include "host/standin/serve.h"
 #include "host/standin/tessellation.h"
@@ -71,7 +71,9 @@ int ZemPipelineColorGet(const ZemModelitem* item, ZemColor* color) {
   return pipeline ? answerIf(pipeline->tube.color, color) : ZEM_TK_BAD_INPUTS;
 }
 
-// When the plug-in sets no limits, the triangles are as fine as the host itself wants them.
+// Gives the triangles of a pipeline, the pipes that connect components. They follow the pipes as
+// closely as the plug-in has asked for. If it hasn't asked for anything, the angle between
+// neighbouring triangles is at most 0.3 radians.
 int ZemPipelineTessellationGet(const ZemModelitem* item, ZemTessellationInput input,
                                ZemTessellation* tessellation) {
   const Pipeline* pipeline = pipelineOf(item);

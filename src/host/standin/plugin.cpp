@@ -52,7 +52,8 @@ void stop(void* library, const std::string& path) {
   }
 }
 
-// The plug-in ends its last trail comment with "N jobs, M failed".
+// Whether all of the plug-in's conversions (jobs) have succeeded. The plug-in says so when it ends:
+// its last comment in the trail file, a log of the session, ends with "N jobs, M failed".
 bool haveJobsSucceeded() {
   const std::string& comment = session.lastComment;
   size_t at = comment.rfind(", ");

@@ -14,7 +14,7 @@ namespace {
 
 std::vector<std::string> plotters;  // names of the plotters that have a configuration file
 
-// Returns the plot of a sheet. A millimetre has 40 units of the plotter.
+// Returns the plot of a sheet as HPGL text, in which 40 units are a millimetre.
 std::string plotOf(const Sheet& sheet, const ZemPrintPrinterOptions& printer) {
   const double unit = 40 * sheetUnit(sheet.unit);
   const std::string right = std::to_string(static_cast<int>(sheet.width * unit));
@@ -58,7 +58,8 @@ int ZemPrintPlacementOptionsGet(ZemPrintPlacementOptions* placement) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Also makes the plotter's pen table that of the session.
+// Prints the drawing that a window shows into a file. The printer options can name a pen table, a
+// file that describes the pens of a plotter. The session's option PLOT_PEN_FILE is then set to it.
 int ZemPrintExecute(int window, const ZemPrintPrinterOptions* printer,
                     const ZemPrintMdlOptions* content, const ZemPrintPlacementOptions*) {
   ZemMdl model = nullptr;

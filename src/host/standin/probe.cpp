@@ -1,5 +1,6 @@
-// A small plug-in for the tests of the host: it loads the model that the host's option "probe"
-// names, prints what it sees, and reports one job. It uses the same stubs as the converter.
+// A small plug-in that tests the program in this folder. It loads the model that the option "probe"
+// names, prints what it sees, and reports whether that succeeded, as the converter does for its
+// jobs (conversions). It calls the program's functions in the same way as the converter.
 
 #include <algorithm>
 #include <cmath>

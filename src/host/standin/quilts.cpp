@@ -1,5 +1,5 @@
-// Reads "quilts", which are faces without a solid, and "facets", which are triangles without a
-// surface.
+// Reads two lists of a model file: "quilts", which are faces without a solid, and "facets", which
+// are triangles without a surface.
 
 #include <deque>
 
@@ -27,7 +27,8 @@ struct FacetSet {
   std::vector<Facet> facets;
 };
 
-// Quilts and facets never move in memory, since their addresses are handles.
+// The quilts and sets of facets of a model. They never move in memory, since their addresses are
+// handles.
 struct Quilts {
   std::deque<Quilt> quilts;
   std::deque<FacetSet> facetSets;
@@ -49,7 +50,8 @@ void host::readQuilts(JsonObject& json, Model* model) {
     readSolidsOf(item, id, model);
     if (model->faces.size() == first) item.fail("faces", "are missing");
     item.forEach("faces", [&](JsonObject& face) { readAppearanceOf(face, &appearances); });
-    // A face without a feature of its own belongs to that of the quilt.
+    // The faces form a quilt, a group of surfaces that belongs to no solid. When the model file
+    // doesn't say which feature has made a face, it is the feature that has made the quilt.
     auto& items = model->items[ZEM_ITEM_SURFACE];
     for (size_t i = first; i < model->faces.size(); i++) {
       int& feature = items[model->faces[i].id].feature;
@@ -58,8 +60,8 @@ void host::readQuilts(JsonObject& json, Model* model) {
   });
 }
 
-// Sets of facets share the ids of faces, because the plug-in asks for their appearance as if they
-// were faces.
+// Reads "facets", sets of triangles without a surface. They share the ids of faces, because the
+// plug-in asks for their appearance as if they were faces.
 void host::readFacets(JsonObject& json, Model* model) {
   std::deque<FacetSet>& sets = model->record<Quilts>().facetSets;
   json.forEach("facets", [&](JsonObject& item) {

@@ -1,5 +1,6 @@
-// References to items in model files: "face 12", "solid" for the solid geometry, "40/7 face 12" for
-// a face below an assembly, and "40/7" for a component.
+// References to items in model files. "face 12" is the face with the id 12, and "solid" the solid
+// geometry. "40/7" is a component: the feature 7 in the model of component 40. "40/7 face 12" is a
+// face of that component's model.
 #pragma once
 
 #include <string>
@@ -15,8 +16,9 @@ struct Reference {
   int id;                 // -1 for a component and the solid geometry
 };
 
-// Parses `text`, the value of `key`. Fails when the model has no such item, so keys.inc has to list
-// the reader of the item before the caller. Items within components aren't checked.
+// Reads a reference to an item, such as "face 12", from `text`, the value of `key`. Fails when the
+// model has no such item. So the item must have been read before: keys.inc lists the keys of a
+// model file in the order in which they are read. Items within components aren't checked.
 Reference readReference(const std::string& text, const JsonObject& json, const char* key,
                         const Model& model);
 // Reads a list of references. A missing key gives an empty list.

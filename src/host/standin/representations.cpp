@@ -1,5 +1,6 @@
-// Simplified representations of assemblies and parts. The master representation, which shows
-// everything, has the id -1 and no entry in the model file.
+// Simplified representations, each of which says which components of an assembly are shown, and
+// how. Parts can have them, too. The master representation, which shows everything, has the id -1
+// and no entry in the model file.
 
 #include <strings.h>
 
@@ -39,7 +40,9 @@ RepresentationRule readRule(JsonObject& rules, const char* name, const Path& pat
   return rule;
 }
 
-// Keeps the paths to which records of the interface point.
+// A rule of a simplified representation can replace a component by another one. These are the paths
+// to the replacing components. Records that the plug-in gets point to them, so they have to stay in
+// memory.
 struct SubstitutePaths {
   std::map<const RepresentationRule*, ZemAsmcomppath> paths;
 };
@@ -104,8 +107,8 @@ bool leadsThrough(const Path& path, const Path& above) {
   return path.size() >= above.size() && std::equal(above.begin(), above.end(), path.begin());
 }
 
-// Whether a component is shown. The rule with the longest path decides. An assembly is also shown
-// when something below it is.
+// Whether a simplified representation shows a component. Of the rules that apply to it, the one
+// with the longest path decides. An assembly is also shown when something below it is.
 bool shows(const Representation& representation, const Model& model, const Path& path) {
   const RepresentationRule* nearest = nullptr;
   for (const RepresentationRule& rule : representation.rules) {
@@ -118,7 +121,7 @@ bool shows(const Representation& representation, const Model& model, const Path&
     if (leadsThrough(path, rule.path) && isNearer) nearest = &rule;
   }
   const Component* component = componentAt(model, path);
-  // A substitute that replaces no component in this representation.
+  // This component exists only to replace others, and this representation doesn't use it for that.
   if (component && component->isSubstitute) return false;
   if (!nearest) return !isHiddenBy(representation.others);
   if (nearest->action != ZEM_SIMPREP_SUBSTITUTE) {
@@ -139,7 +142,8 @@ ZemStatus showComponent(Model* assembly, Feature* feature) {
   return loadComponent(assembly, feature);
 }
 
-// Components that aren't shown are erased from the session, unless another assembly uses them.
+// Shows only those components of an assembly for which isShown(feature) returns true. The models of
+// all others are erased from memory, unless another assembly uses them.
 template <class IsShown>
 ZemStatus showOnly(Model* assembly, IsShown isShown) {
   for (Feature& feature : assembly->features) {
@@ -156,8 +160,9 @@ ZemStatus showOnly(Model* assembly, IsShown isShown) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Shows what `data` demands. When it names components, these are added to the ones that are shown
-// already.
+// Shows components of an assembly as `data`, a simplified representation, says. When it lists
+// components, those that it includes are shown in addition to the ones that are shown already. When
+// it lists none, its default action decides whether all components are shown or none.
 ZemStatus showData(Model* assembly, const ZemSimprepdata& data) {
   const int count = data.items ? arraySize(data.items) : 0;
   if (count == 0) {
@@ -299,7 +304,8 @@ int ZemSimprepdataitemAdd(ZemSimprepdata* data, const ZemSimprepdataItem* item) 
   return ZEM_TK_NO_ERROR;
 }
 
-// Changes what is shown. The rules of the representation stay as they are.
+// Shows and hides components of the assembly as `data` says. The rules that are stored in the
+// representation `simprep` stay unchanged.
 int ZemSimprepdataSet(const ZemSimprep* simprep, const ZemSimprepdata* data) {
   Model* model = modelOf(simprep->owner);
   return model->type == ZEM_MDL_ASSEMBLY ? showData(model, *data) : ZEM_TK_NO_ERROR;
@@ -317,8 +323,8 @@ int ZemAssemblySimprepRetrieve(const char16_t* name, const char16_t* simprepName
   return retrieveAs(name, ZEM_MDL_ASSEMBLY, simprepName, model);
 }
 
-// The host's models consist of graphics and geometry only, so these representations are the whole
-// model.
+// Loads an assembly with its graphics or its geometry only. This program's models have nothing
+// else, so this is the whole model.
 int ZemGraphicsSimprepRetrieve(const char16_t* name, ZemMdl* model) {
   return ZemMdlnameRetrieve(name, ZEM_MDL_ASSEMBLY, model);
 }

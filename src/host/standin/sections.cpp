@@ -14,7 +14,8 @@ const Section* sectionOf(const ZemXsec* xsec) {
   return findByName(modelOf(xsec->owner)->record<States>().sections, plat::ToUtf8(xsec->name));
 }
 
-// The planes of sections, which are surfaces for the plug-in.
+// A section shows a model cut along a plane. These are the planes, each stored as a face, because
+// the plug-in reads them with the functions for the surfaces of faces.
 struct Planes {
   std::map<int, Face> faces;  // by the section's id
 };

@@ -1,4 +1,5 @@
-// Selections, and the collections from which they are made.
+// Selections, each of which names an item and a point on it, and collections of curves or surfaces,
+// which are converted into selections.
 
 #include "host/standin/annotations.h"
 #include "host/standin/states.h"

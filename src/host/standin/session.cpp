@@ -39,8 +39,8 @@ bool ByFileName::operator()(const std::string& a, const std::string& b) const {
 
 namespace {
 
-// The instances of a family table: for each name, in lower case, the keys that replace those of the
-// generic model.
+// The instances of a family table, which are variants of one generic model. For each name, in lower
+// case: the keys that replace those of the generic model.
 struct Family {
   std::map<std::string, nlohmann::json> instances;
 };
@@ -49,8 +49,9 @@ struct Revision {
   std::optional<int> number;
 };
 
-// The parts of a file name. An instance of a family is asked for as "wedge_l<wedge>.prt" or, once
-// it is in session, as "wedge_l.prt".
+// The parts of the name of a model file. A family table lists variants of a model. The variant
+// WEDGE_L of wedge.prt is asked for as "wedge_l<wedge>.prt" or, once it is in memory, as
+// "wedge_l.prt".
 struct FamilyName {
   std::string instance;  // file name of the instance; for any other model its whole name
   std::string generic;   // "wedge.prt"; "" when the model is no instance
@@ -112,13 +113,15 @@ void releaseComponents(Model* model, bool erase) {
   if (erase && generic->users == 0) eraseModel(generic, true);
 }
 
-// Keys of the assemblies whose components are being loaded, the top assembly first.
+// Names of the assemblies whose components are being loaded, the top assembly first. This way an
+// assembly that contains itself is found.
 using Loading = std::vector<std::string>;
 
 Model* load(const std::string& directory, const std::string& fileName, Loading* loading);
 Model* loadChanged(const Model& assembly, const Feature& component, Loading* loading);
 
-// Loads the model that a component of the assembly shows.
+// Loads the model that a component of the assembly shows. `feature` is the component. `loading` has
+// the names of the assemblies that are being loaded, to find one that contains itself.
 Model* loadShown(const Model& assembly, const Feature& feature, Loading* loading) {
   const Component& component = *feature.component;
   return component.changes.is_null() ? load(assembly.directory, component.file, loading)
@@ -140,7 +143,8 @@ void loadComponents(Model* model, Loading* loading) {
   }
 }
 
-// Loads the components of a model and adds it to the session.
+// Adds a model to the session and loads its components. Fails when the model is a component of
+// itself.
 Model* enter(std::unique_ptr<Model> model, Loading* loading) {
   if (std::count(loading->begin(), loading->end(), model->key) > 0) {
     throw std::runtime_error(model->key + ": is a component of itself");
@@ -203,8 +207,8 @@ Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loadi
 
 }  // namespace
 
-// Loads the models that are in session before the plug-in starts. The "current" one is shown in a
-// window.
+// Loads the models that host.json names: those in "loaded", and the "current" one, which is shown
+// in a window. This happens before the plug-in starts.
 void readLoaded(JsonObject& json) {
   const auto retrieve = [&json](const char* key, const std::string& file) {
     Model name, *model = nullptr;
@@ -331,8 +335,8 @@ int ZemDirectoryChange(const char16_t* path) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Gives the type of an assembly: part of a manufacturing model when a file of the same name and the
-// extension "mfg" lies beside it.
+// Gives the subtype of an assembly: it is part of a manufacturing model when a file of the same
+// name and the extension "mfg" lies beside it.
 int ZemFileSubtypeGet(const char16_t* name, const void*, const void*, int* subtype) {
   constexpr int kPlain = 0, kManufacturing = 14;
   const std::filesystem::path file = session.directory + lowered(plat::ToUtf8(name));
@@ -402,7 +406,7 @@ int ZemFaminstanceGenericGet(ZemMdl model, int, ZemMdl* generic) {
   *generic = handleOf(modelOf(model)->generic);
   return *generic ? ZEM_TK_NO_ERROR : ZEM_TK_E_NOT_FOUND;
 }
-// No model has errors after it is loaded.
+// Gives the errors of a model that was loaded. Here there never are any.
 int ZemSolidRetrievalErrorsGet(ZemMdl, void**) { return ZEM_TK_E_NOT_FOUND; }
 
 int ZemMdlTypeGet(ZemMdl model, int* type) {
@@ -444,7 +448,8 @@ int ZemFileMdlnameParse(const char16_t* fullName, char16_t* directory, char16_t*
   return copyText(name.extension, extension, ZEM_NAME_SIZE);
 }
 
-// As an item, a model has the id 0, which no feature has.
+// Gives the id of the item that stands for the whole model. It is always 0, since the ids of
+// features and other items are above 0.
 int ZemMdlIdGet(ZemMdl, int* id) { return answer(0, id); }
 int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
   *item = {modelOf(model)->type, 0, model};

@@ -1,4 +1,4 @@
-// The host's session: its settings and the models in memory.
+// This program's session: its settings and the models in memory.
 #pragma once
 
 #include <map>
@@ -29,7 +29,7 @@ struct Session {
   std::string directory;           // where models are looked for; ends in "/"
   std::string workspaceDirectory;  // of the active workspace, which is searched first; "" for none
   std::string workspacePlace;      // the plug-in's name for that directory: "hdws://ALIAS/NAME/"
-  // By name of the file, such as "plate.prt".
+  // All models in memory, by the names of their files, such as "plate.prt".
   std::map<std::string, std::unique_ptr<Model>, ByFileName> models;
 
   bool isEnding = false;    // the plug-in asked to be ended
@@ -37,23 +37,25 @@ struct Session {
 };
 extern Session session;
 
-// Settings from a JSON file. Throws std::runtime_error.
+// Reads host.json, the settings of this program, from the path `file`. Throws std::runtime_error
+// when the file is missing or has an error.
 void readSession(const std::string& file);
 
-// Returns null when no model of this name and type is in session. Case is ignored, unless the
-// folder has several files whose names differ only in case.
+// Returns a model that is in memory, or null when there is none of this name and type. Case is
+// ignored, unless the folder has several files whose names differ only in case.
 Model* findModel(const std::string& name, int type);
 
-// Takes the model from the session, or loads it with all its components from the active workspace
-// or the working directory. Writes a message to standard error when that fails.
+// Finds the model in the session. Otherwise loads it with all its components from the active
+// workspace or the working directory. Writes a message to standard error when that fails.
 ZemStatus retrieveModel(const std::string& name, int type, Model** model);
 
 // Loads the file of `part` with `changes`, as a separate model, which is erased together with
-// `part`. Throws std::runtime_error.
+// `part`. `name` tells such models of the same part apart: when one of this name is in memory, it
+// is returned. Throws std::runtime_error.
 Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes);
 
 // Erases the model, and with `withComponents` also those of its components that no other model
-// needs. Returns ZEM_TK_E_IN_USE while an assembly in session shows the model.
+// needs. Returns ZEM_TK_E_IN_USE while an assembly in memory shows the model.
 ZemStatus eraseModel(Model* model, bool withComponents);
 
 void eraseAll();
@@ -68,7 +70,7 @@ void dropComponent(Feature* component);
 
 // ---- Windows
 
-// Shows the model in the current window. Returns false when the host has no screen.
+// Shows the model in the current window. Returns false when this program has no screen.
 bool displayModel(Model* model);
 bool isDisplayed(const Model& model);
 void renameDisplayed(const std::string& key, const std::string& newKey);

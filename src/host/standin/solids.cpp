@@ -1,5 +1,5 @@
-// Reads "solids", whole bodies whose faces have ids that count up from that of the solid. Also
-// measures the size of models.
+// Reads the list "solids" of a model file: whole bodies whose faces have ids that count up from
+// that of the solid. Also measures the size of models.
 
 #include <climits>
 
@@ -15,7 +15,7 @@ using namespace host;
 
 namespace {
 
-// The box around a model, in the model's own units.
+// The box around a model, in the model's own units, which is computed when it is first needed.
 struct Outline {
   Box box;
   bool isKnown = false;  // true after the first computation
@@ -88,7 +88,7 @@ void host::readSolidsOf(JsonObject& json, int body, Model* model) {
   });
 }
 
-// "hidden" at the top of a model file hides the whole solid geometry.
+// Reads the solids of a model. "hidden" at the top of the file hides all of its solid geometry.
 void host::readSolids(JsonObject& json, Model* model) {
   constexpr int kAll = -1;
   if (json.get("hidden", false)) model->items[ZEM_ITEM_SOLID_GEOMETRY][kAll].isHidden = true;

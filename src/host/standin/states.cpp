@@ -1,4 +1,5 @@
-// Explode, layer and appearance states, and the combined states that refer to them.
+// Saved states of a model: explode states move components apart, layer states show and hide layers,
+// and appearance states set colours. A combined state refers to at most one state of each kind.
 
 #include "host/standin/states.h"
 
@@ -57,7 +58,9 @@ const Component* host::componentAt(const Model& model, const Path& path) {
 
 namespace {
 
-// Models read from the files of components whose models aren't in session.
+// A saved state, such as an explode state, can refer to a component that lies within another one.
+// When the outer component isn't loaded, its model file is read only to find the inner one. These
+// are the models that were read in this way.
 struct SavedModels {
   std::map<const Component*, std::unique_ptr<Model>> models;
 };
@@ -133,7 +136,9 @@ Explode readExplode(JsonObject& json, size_t index, Model* model) {
 }
 
 LayerState readLayerState(JsonObject& json, size_t index, Model* model) {
-  // A hidden layer has another code in a layer state than on its own.
+  // The plug-in can learn in two ways that a layer is hidden, and each has its own code for it.
+  // ZemLayerstateLayersGet gives 5. Neutral data, the objects by which the CAD program describes a
+  // model, contain 3.
   constexpr int kHidden = 5, kHiddenInData = 3;
   static constexpr std::pair<const char*, int> kStatuses[] = {
       {"shown", 1}, {"isolated", 2}, {"hidden", kHidden}};
@@ -175,7 +180,9 @@ Look readLook(JsonObject& json, size_t index, Model* model) {
   return look;
 }
 
-// The kinds of states that a combined state refers to, in the order in which it lists them.
+// A combined state is a set of saved states that are shown together, at most one of each kind: a
+// view, a section and so on. This describes one of these kinds. They are in the order in which this
+// program lists them.
 struct Kind {
   const char* key;
   int type;
@@ -281,7 +288,8 @@ ZemModelitem* handOutItems(const std::vector<T>& states, int type, ZemMdl model)
   return handOut(items);
 }
 
-// A component is returned as an item of the assembly that contains it.
+// Returns an array of items for the plug-in. A component is returned as an item of the assembly
+// that contains it.
 ZemModelitem* handOutItems(const std::vector<Reference>& references, Model* model) {
   std::vector<ZemModelitem> items;
   for (Reference reference : references) {
@@ -344,7 +352,8 @@ int ZemCombstateActiveGet(ZemMdl model, ZemModelitem* item) {
   return ZEM_TK_E_NOT_FOUND;
 }
 
-// Also activates the representation and the explode state of the combined state.
+// Makes a combined state the active one. It is a set of saved states that are shown together. Also
+// activates the simplified representation and the explode state in this set.
 int ZemCombstateActivate(ZemMdl model, const ZemModelitem* item) {
   States& states = modelOf(model)->record<States>();
   if (!findById(states.combined, item->id)) return ZEM_TK_E_NOT_FOUND;
@@ -378,7 +387,8 @@ int ZemMdlCombStateCreate(ZemMdl model, const char16_t* name, const ZemModelitem
   return ZEM_TK_NO_ERROR;
 }
 
-// The active combined state can't be deleted.
+// Deletes a combined state, a set of saved states (a view, an explode state and others) that are
+// shown together. Fails when it is the active one.
 int ZemCombstateDelete(const ZemModelitem* item) {
   const CombinedState* state = combinedOf(item);
   if (!state) return ZEM_TK_E_NOT_FOUND;

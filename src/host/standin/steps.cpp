@@ -1,4 +1,5 @@
-// Steps of a process assembly, and the components that the host displays in the active one.
+// Steps of a process assembly, which describes how a product is put together. Also decides which
+// components this program displays in the active step.
 
 #include <algorithm>
 #include <deque>
@@ -33,8 +34,9 @@ bool contains(const Step& step, const Path& path) {
                      [&](const Reference& item) { return item.path == path; });
 }
 
-// Whether a component exists at the active step. It doesn't before the step that assembles it, nor
-// after one that takes it away.
+// The steps of a process assembly tell how a product is put together. Returns whether a component
+// is part of the product at the active step, the one that is shown. It isn't before the step that
+// assembles it, nor after one that takes it away.
 bool isThere(const States& states, const Path& path) {
   bool isThere = true, isKnown = false;
   for (int i = 0; i < static_cast<int>(states.steps.size()); i++) {
@@ -91,7 +93,10 @@ struct Value {
   Selection selection = {};
 };
 
-// The values of a step's elements, by ZEM_STEP_... Handles point at the lists and at their values.
+// The data of a step, which describes one action when a product is put together. They consist of
+// elements, such as the description and the cost. Each element has a number (ZEM_STEP_...) and a
+// list of values. The plug-in's handles are addresses of the lists and of their values, so these
+// never move in memory.
 using Elements = std::map<int, std::deque<Value>>;
 
 void addNumber(Elements* elements, int element, int number) {
@@ -112,7 +117,10 @@ void addText(Elements* elements, int element, const std::string& text) {
   value.data.text = value.text.c_str();
 }
 
-// Adds a selection. A selected component is represented by its model.
+// Adds a selected item to the data of a step, which describes one action when a product is put
+// together. The data consist of several lists, and `element` (ZEM_STEP_...) is the number of the
+// list to which the item is added. For a selected component, the model that it shows is added
+// instead.
 void addSelection(Elements* elements, int element, Model* model, const Reference& reference) {
   Value& value = (*elements)[element].emplace_back();
   value.selection = selectionOf(model, {reference});
@@ -155,7 +163,8 @@ int readStateName(const std::vector<T>& states, JsonObject& json, const char* ke
 
 }  // namespace
 
-// The features of steps are read before the notes, because a note can belong to a step.
+// Adds a feature for each step; readSteps reads the rest of the step later. The features are needed
+// before the notes are read, because a note can belong to a step.
 void host::readStepFeatures(JsonObject& json, Model* model) {
   json.forEach("steps", [&](JsonObject& item) { addFeature(item, ZEM_FEAT_PROCESS_STEP, model); });
 }

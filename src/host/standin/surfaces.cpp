@@ -16,7 +16,7 @@ using namespace host;
 
 namespace {
 
-// Fails when one of `places` isn't an index in a list of `count` points.
+// Checks indices of points. Fails when one of `places` isn't an index in a list of `count` points.
 void checkPlaces(const JsonObject& json, const char* key, std::span<const int> places,
                  size_t count) {
   for (int place : places) {
@@ -48,8 +48,8 @@ Point normalOf(const std::vector<Point>& corners) {
   return unit(normal);
 }
 
-// Reads a flat face with straight sides, and makes triangles between its first corner and each pair
-// of other neighbours.
+// Reads a flat face with straight sides. It is divided into triangles that all have the first
+// corner of the face in common.
 void readCorners(JsonObject& json, const std::vector<Point>& points, Face* face) {
   const auto corners = json.get<std::vector<int>>("corners");
   if (corners.size() < 3) json.fail("corners", "are fewer than 3");
@@ -81,7 +81,8 @@ struct Range {
   Parameters low, high;
 };
 
-// Reads "range". Angles in the file are in degrees.
+// Reads "range", the part of the surface's parameters that a face covers. Angles in the file are in
+// degrees.
 Range readRange(JsonObject& json, const Surface& surface) {
   const auto range = json.get<std::array<double, 4>>("range");
   Range read = {{range[0], range[2]}, {range[1], range[3]}};
@@ -138,8 +139,8 @@ bool closesOnItself(const ExactFace& face) {
   return false;
 }
 
-// Fails when a contour runs in the wrong direction, which would exchange the inside and the outside
-// of the face.
+// Checks the directions of a plane's contours. Fails when one runs the wrong way, which would
+// exchange the inside and the outside of the face.
 void checkSides(const JsonObject& json, const ExactFace& plane) {
   for (const Contour& contour : plane.contours) {
     ExactFace one = plane;
@@ -151,7 +152,8 @@ void checkSides(const JsonObject& json, const ExactFace& plane) {
   }
 }
 
-// Reads the exact surface of a face. The keys for its place may stand in "surface" or beside it.
+// Reads the exact surface of a face from the key "surface". The keys "at" and "axes", which place
+// the surface in the model, may stand within "surface" or beside it.
 void readExactForm(JsonObject& json, Model* model, Face* face) {
   JsonObject item = json.object("surface");
   if (!hasSurface(item)) json.fail("surface", "is of no known form");

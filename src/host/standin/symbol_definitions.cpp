@@ -14,7 +14,8 @@ namespace {
 
 // ---- Keys
 
-// Makes a record that the plug-in can read as long as the definition exists.
+// Converts a curve into the record for the plug-in, which can read it as long as the symbol's
+// definition exists.
 std::shared_ptr<ZemCurvedata> keepCurve(const Curve& curve) {
   ZemCurvedata* data = handOutCurve(curve);
   if (data->type == ZEM_CURVE_B_SPLINE) {
@@ -128,7 +129,7 @@ int visit(const std::vector<Thing>& things, int type, const ZemModelitem* defini
 
 }  // namespace
 
-// The notes on a drawing, which its file gives as "texts" by their ids.
+// Returns the notes on a drawing. Its file gives them as "texts" by their ids.
 std::vector<SymbolNote>& host::drawingNotesOf(ZemMdl drawing) {
   return modelOf(drawing)->record<DrawingNotes>().list;
 }
@@ -269,7 +270,7 @@ int ZemDtlnotetextStringSet(ZemDtlnotetext text, const char16_t* line) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Texts change as soon as they are set, and nothing is drawn, so there is nothing to do here.
+// Does nothing, since texts change as soon as they are set and nothing is drawn.
 int ZemDtlnoteModify(const ZemModelitem*, const void*, ZemDtlnotedata) { return ZEM_TK_NO_ERROR; }
 int ZemDtlnoteErase(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }
 int ZemDtlnoteShow(const ZemModelitem*) { return ZEM_TK_NO_ERROR; }

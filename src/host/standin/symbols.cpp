@@ -21,14 +21,17 @@ bool isOnScreen(const SymbolInstance& symbol) {
   return symbol.place.plane && symbol.place.plane->type == ZEM_PLANE_SCREEN;
 }
 
-// Returns the matrix from the symbol's notes, which are in inches, to the model or the screen.
+// Returns the matrix that converts the coordinates of the notes in a symbol's definition, which are
+// in inches. It converts them to those of the screen for a symbol that is placed on the screen,
+// otherwise to those of the model.
 Matrix placementOf(const SymbolInstance& symbol) {
   const AnnotationPlane plane = symbol.place.plane ? *symbol.place.plane : AnnotationPlane();
   const double angle = symbol.angle * kPi / 180;
   const Point x = std::cos(angle) * plane.x + std::sin(angle) * plane.y;
   const Point y = std::cos(angle) * plane.y - std::sin(angle) * plane.x;
   Matrix matrix = frameOf(symbol.place.at, x, y);
-  // On the screen a unit of the definition counts as one of the 1000 units of the screen's width.
+  // Size of the model's length unit in inches, the unit of the notes. On the screen, a unit of the
+  // definition counts as one of the 1000 units of the screen's width.
   const double unit = isOnScreen(symbol) ? 0.8 * lengthUnitOf(symbol.model).metres / 0.001
                                          : lengthUnitOf(symbol.model).metres / kInch;
   const double scale = symbol.scale / unit;
@@ -38,7 +41,7 @@ Matrix placementOf(const SymbolInstance& symbol) {
   return matrix;
 }
 
-// Returns the point at which the symbol's leaders end.
+// Returns the point near the symbol at which its leaders end, the lines that come from the model.
 Point anchorOf(const SymbolInstance& symbol) {
   const auto& elbow = symbol.place.elbow;
   return elbow ? symbol.place.at + elbow->length * elbow->direction : symbol.place.at;

@@ -13,7 +13,7 @@ namespace host {
 
 // ---- Definitions: symbol_definitions.cpp
 
-// A curve or a filled polygon.
+// A curve or a filled polygon in the definition of a symbol.
 struct SymbolEntity {
   int id;
   std::shared_ptr<ZemCurvedata> curve;
@@ -27,7 +27,8 @@ struct SymbolText {
 };
 using SymbolLine = std::vector<SymbolText>;
 
-// A note of a definition. Its place and heights are in inches, whatever the model's unit is.
+// A note in the definition of a symbol. Its place and heights are in inches, whatever the model's
+// unit is.
 struct SymbolNote {
   int id;
   Point at;
@@ -60,11 +61,11 @@ struct SymbolDefinitions {
 
 std::vector<SymbolNote>& drawingNotesOf(ZemMdl drawing);
 
-// Item types of definitions and of their groups.
+// Item types of symbol definitions and of the groups within them.
 constexpr int kSymbolDefinition = 67, kSymbolGroup = 77;
 constexpr double kInch = 0.0254;
 
-// What ZemDtlattach points at.
+// The data behind the handle ZemDtlattach: how a symbol or a leader is attached.
 struct SymbolAttachment {
   int type;
   Point location;
@@ -75,7 +76,7 @@ ZemDtlattach handOutAttachment(const SymbolAttachment& attachment);
 
 // ---- Symbols
 
-// What ZemDtlsyminstdata points at.
+// A symbol in the model: the data behind the handle ZemDtlsyminstdata.
 struct SymbolInstance {
   Model* model;
   const SymbolDefinition* definition;

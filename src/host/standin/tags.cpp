@@ -1,4 +1,4 @@
-// Datum tags.
+// Datum tags: labels such as "A" on the items to which geometric tolerances refer.
 
 #include "host/standin/annotations.h"
 #include "host/standin/geometry/vector.h"

@@ -1,5 +1,5 @@
-// Other applications that the host loads for the plug-in. They are shared libraries whose functions
-// have the type `Task`.
+// Tasks: functions of other plug-in libraries that this program loads and calls for the plug-in.
+// These functions have the type `Task`.
 
 #include <cstdio>
 

@@ -23,7 +23,7 @@ Input& inputOf(ZemTessellationInput handle) { return *reinterpret_cast<Input*>(h
 
 struct Tessellation {
   std::shared_ptr<const Face::Mesh> mesh;
-  // Places of the points on the texture; empty without a texture.
+  // Where each point lies in the picture of the texture. Empty when there is no texture.
   std::vector<std::array<double, 2>> places;
   bool isClockwise = true;
 };
@@ -45,7 +45,7 @@ ZemTessellation handOutMesh(Tessellation* tessellation) {
   return reinterpret_cast<ZemTessellation>(handOutOne(tessellation));
 }
 
-// Whether the first three points run clockwise.
+// Whether the first three points of a mesh run clockwise, seen from outside.
 bool beginsClockwise(const Face::Mesh& mesh) {
   if (mesh.points.size() < 3) return false;
   const Point &p = mesh.points[0], &q = mesh.points[1], &r = mesh.points[2], &n = mesh.normals[0];
@@ -66,7 +66,8 @@ Matrix frameOf(const ZemTexturePlacement& placement) {
   return frame;
 }
 
-// Returns the model in the current window, or a component of it. Returns null when there is none.
+// Returns the model in the current window or, with `componentIds`, the model of the component to
+// which this path of feature ids leads. Returns null when there is no such model.
 Model* findShown(const int* componentIds) {
   int window;
   ZemMdl model;
@@ -109,7 +110,8 @@ int ZemSurfacetessellationinputChordheightSet(ZemTessellationInput input, double
 
 int ZemSurfacetessellationinputStepsizeSet(ZemTessellationInput, double) { return ZEM_TK_NO_ERROR; }
 
-// Textures are always projected onto their plane, whatever kind of projection the plug-in asks for.
+// Sets how textures are mapped to triangles. They are always projected onto a plane, whatever kind
+// of projection the plug-in asks for.
 int ZemSurfacetessellationinputUvprojectionSet(ZemTessellationInput input, int,
                                                const double* values) {
   Matrix frame = identity();
@@ -142,16 +144,16 @@ int ZemTessellationNormalsGet(ZemTessellation tessellation, ZemPoint3d** normals
   return ZEM_TK_NO_ERROR;
 }
 
-// Gives no array for a face without a texture, because the plug-in would ask for textures
-// otherwise.
+// Gives the texture coordinates of the triangles' points. Gives no array for a face without a
+// texture, because the plug-in would ask for textures otherwise.
 int ZemTessellationParamsGet(ZemTessellation tessellation, ZemPoint2d** parameters) {
   const auto& places = tessellationOf(tessellation).places;
   *parameters = places.empty() ? nullptr : reinterpret_cast<ZemPoint2d*>(handOut(places));
   return ZEM_TK_NO_ERROR;
 }
 
-// The plug-in expects clockwise triangles, except in those that ZemSolidTessellationTextureinfoGet
-// makes.
+// Gives the triangles of a face. Seen from outside, they run clockwise, as the plug-in expects.
+// Only those that ZemSolidTessellationTextureinfoGet has made may run counter-clockwise.
 int ZemTessellationFacetsGet(ZemTessellation handle, ZemTriangle** facets) {
   const Tessellation& tessellation = tessellationOf(handle);
   std::vector<Triangle> triangles = tessellation.mesh->triangles;
@@ -168,7 +170,9 @@ int ZemTessellationFree(ZemTessellation tessellation) {
   return ZEM_TK_NO_ERROR;
 }
 
-// The triangles of each face have the same direction as the face's first three points.
+// Gives the triangles and textures of all faces that have a texture. The triangles of a face run
+// clockwise, seen from outside, when the first three points of the face do so, otherwise
+// counter-clockwise.
 int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfaceIds,
                                        ZemTessellation** tessellations, ZemImage** images,
                                        void** unknown, ZemTexturePlacement** placements) {

@@ -1,4 +1,4 @@
-// Geometric tolerances, and how the host lays out their frames.
+// Geometric tolerances, and how this program lays out their frames.
 
 #include <algorithm>
 #include <sstream>
@@ -25,7 +25,8 @@ struct FrameText {
   std::optional<int> justification;
 };
 
-// What ZemGtolLeader points at.
+// A leader, which is a line from a tolerance's frame to the model: the data behind the handle
+// ZemGtolLeader.
 struct Leader {
   int arrow;
   Selection selection;
@@ -48,7 +49,7 @@ struct Tolerances {
   std::map<int, Tolerance> byId;
 };
 
-// What ZemGtolAttachment points at.
+// How a tolerance is attached to the model: the data behind the handle ZemGtolAttachment.
 struct Attachment {
   Model* model;
   const Annotation* annotation;
@@ -127,8 +128,9 @@ Tolerance readTolerance(JsonObject& json, Model* model) {
 }
 
 // ---- Layout
-// The tolerance's place is the upper left corner of its frame. A mirrored frame begins at its other
-// end.
+// The functions below compute where a tolerance is drawn. Its position is the upper left corner of
+// its frame. In a mirrored annotation, the frame covers the same area, but is read from its right
+// end to its left.
 
 Tolerance* toleranceOf(const ZemModelitem* item) {
   if (item->type != ZEM_ITEM_GTOL) return nullptr;
@@ -169,8 +171,8 @@ ZemStatus answerText(const std::optional<FrameText>& text, char16_t** wide) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Gives the text and the lower left end of its first line. `right` and `up` lead there from the
-// start of the frame.
+// Gives a text beside the tolerance's frame, and the lower left end of its first line. That point
+// is `right` and `up` away from the start of the frame.
 ZemStatus answerText(const std::optional<FrameText>& text, const ZemModelitem* item, double right,
                      double up, char16_t** wide, double* point) {
   const Frame frame = layOut(item);
@@ -205,14 +207,16 @@ Block measure(const std::optional<FrameText>& text, double height, int justifica
   return block;
 }
 
-// Measures a text above or below the frame. Without a justification its lines end at the right.
+// Measures a text above or below a tolerance's frame. The text is right-justified unless it has a
+// justification of its own.
 Block measure(const std::optional<FrameText>& text, const Frame& frame) {
   const int justification = text ? text->justification.value_or(ZEM_JUSTIFY_RIGHT) : 0;
   return measure(text, frame.rowHeight / 2, justification);
 }
 
-// Returns the point at which the leaders end. Without an elbow, that is beside the first row of the
-// frame, at half its height, with room for the text on that side. An elbow leads on from there.
+// Returns the point at which the leaders of a tolerance end. Without an elbow (a short line beside
+// the frame), that is beside the first row of the frame, at half its height, with room for the text
+// on that side. With an elbow, they end at the elbow's far end.
 Point anchorOf(const ZemModelitem* item) {
   const Frame frame = layOut(item);
   const Annotation& annotation = *annotationOf(item);
@@ -238,7 +242,9 @@ char16_t** handOutTexts(const std::vector<Text>& texts) {
   return handOut(wide);
 }
 
-// Returns the texts that all rows have in one column: 0 for the values, then the datums.
+// The frame of a geometric tolerance is a table. Returns the texts in one of its columns, one for
+// each row. Column 0 has the values of the tolerance, and the others have the names of datums, the
+// places from which it is measured.
 char16_t** handOutColumn(const Tolerance& tolerance, size_t column) {
   std::vector<Text> texts;
   for (const auto& row : tolerance.rows) texts.push_back(column < row.size() ? row[column] : "");
@@ -460,8 +466,8 @@ int ZemGtolBottomTextAndPositionGet(const ZemModelitem* item, char16_t** text, d
                     text, point);
 }
 
-// The middle of a text on the left or right is at the height of the middle of the frame's first
-// row.
+// Gives the text to the left of the frame. The middle of the text is at the height of the middle of
+// the frame's first row.
 int ZemGtolLeftTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
   const Frame frame = layOut(item);
   const double height = frame.rowHeight / 2;

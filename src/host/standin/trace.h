@@ -1,5 +1,5 @@
 // The trace of the plug-in's calls. Each call has one line with its arguments, its status and its
-// results. Calls inside a callback are indented below the visit.
+// results. Calls that the plug-in makes within a callback are indented.
 //
 //   ZemMdlTypeGet(frame.asm) = 0, 1
 #pragma once
@@ -35,7 +35,8 @@ void showOut(char16_t* text);
 void showOut(ZemMdl* model);
 void showOut(ZemModelitem* item);
 
-// Arguments of all other types aren't shown: callbacks, the caller's data, arrays and opaque
+// The trace lists the plug-in's calls with their arguments, such as numbers, texts and items.
+// Arguments of all other types are left out: callbacks, the caller's data, arrays and opaque
 // handles.
 template <class T>
 void showIn(T) {}
@@ -57,7 +58,8 @@ void end(const char* function, int status, P... arguments) {
   endLine();
 }
 
-// Collects the trace line of one call, without its results. That is what exported files hold.
+// Collects one line of the trace as a text instead of printing it. Exported files hold such a line:
+// a call with its arguments, without the results.
 class Line {
  public:
   Line();

@@ -15,7 +15,7 @@ struct Tube {
   std::optional<ZemColor> color;
 };
 
-// Reads "points", "radius" and "colour".
+// Reads a tube from its keys "points", "radius" and "colour".
 Tube readTube(JsonObject& json, Model* model);
 Box boxOfTubes(Model* model);  // around all tubes of the model
 

@@ -1,4 +1,4 @@
-// Units that values have besides those of the model itself.
+// Units of measure: the length units of models, and the units of single values, such as "kg/mm^3".
 #pragma once
 
 #include <string>
@@ -22,10 +22,11 @@ struct LengthUnit {
 };
 LengthUnit lengthUnitOf(Model* model);
 void setLengthUnit(Model* model, const std::string& name);
-// Returns the size of a length unit of `inner` in length units of `outer`.
+// Returns how many length units of the model `outer` one length unit of `inner` is: 25.4 when
+// `inner` uses inches and `outer` millimetres.
 double unitIn(Model* outer, Model* inner);
-// Returns the matrix from points in `inner`, in its units, to points in `outer`, in the units of
-// that.
+// Returns the matrix that converts points of the model `inner` to those of `outer`, each in the
+// units of its model. `placement` says where `inner` is placed in `outer`.
 Matrix withUnits(const Matrix& placement, Model* inner, Model* outer);
 
 }  // namespace host

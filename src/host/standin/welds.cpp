@@ -24,7 +24,8 @@ struct Weld {
   std::shared_ptr<Model> solid;  // null for none
 };
 
-// Marks a model that is the solid of a weld.
+// The shape of a weld, a seam that joins parts, is a model of its own. This is stored for each
+// model in memory and tells whether the model is such a shape.
 struct WeldSolid {
   bool isOne = false;
 };

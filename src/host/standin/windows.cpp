@@ -112,7 +112,9 @@ int ZemAccessorywindowWithTreeMdlnameCreate(const char16_t* name, int type, int,
 
 int ZemWindowCurrentMatrixGet(int window, double* matrix) { return giveMatrix(window, 1, matrix); }
 
-// Gives the matrix from millimetres, which the units of the screen count as, to inches.
+// Gives the matrix that converts model coordinates to the window's logical units, in which texts on
+// the screen are measured. They are inches here, while ZemWindowCurrentMatrixGet converts to
+// millimetres.
 int ZemWindowSLUMatrixGet(int window, double* matrix) {
   return giveMatrix(window, 1 / 25.4, matrix);
 }

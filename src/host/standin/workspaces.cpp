@@ -24,7 +24,8 @@ struct Workspace {
   std::string name;
   std::string server;     // "" for a workspace that the host finds by its name alone
   std::string directory;  // ends in "/"
-  // Texts of conflicts, by the action that fails: "checkout", "checkin", "undo" or "import".
+  // Texts that describe conflicts in this workspace, by the action that fails: "checkout",
+  // "checkin", "undo" or "import".
   std::map<std::string, std::string> conflicts;
 };
 
@@ -60,7 +61,8 @@ struct Place {
   std::string file;
 };
 
-// Splits a place, "hdws://ALIAS/NAME/FILE" or "hdws://ALIAS/FILE".
+// Splits the address of a workspace or a file in it, "hdws://ALIAS/NAME/FILE" or
+// "hdws://ALIAS/FILE", into its parts.
 Place parsePlace(const std::string& url) {
   constexpr size_t kStart = sizeof "hdws://" - 1;
   const size_t slash = url.find_first_of("/\\", kStart);
@@ -167,8 +169,9 @@ int ZemServerModelNameToAliasedURL(const char16_t* alias, const char16_t* fileNa
   return ZEM_TK_NO_ERROR;
 }
 
-// The options are ignored: a workspace is a single folder, so every model already has the models it
-// needs.
+// Creates options for ZemServerObjectsCheckout, which copies a model into a workspace. They would
+// say which of the models that it needs are copied with it. They have no effect here, because all
+// models already lie in the single folder of the workspace.
 int ZemServercheckoutoptsAlloc(ZemServercheckoutopts* options) {
   *options = reinterpret_cast<ZemServercheckoutopts>(handOutOne(0));
   return ZEM_TK_NO_ERROR;
@@ -204,7 +207,8 @@ int ZemServerconflictsDescriptionGet(ZemServerconflicts conflicts, char16_t** de
   return ZEM_TK_NO_ERROR;
 }
 
-// These options are never freed, since the interface has no function for that.
+// Creates options for an import or export. They are never freed, since the interface has no
+// function for that.
 int ZemServerImpexoptsAlloc(ZemServerImpexopts* options) {
   ImportOptions* made = handOutOne(ImportOptions{});
   keep(made);

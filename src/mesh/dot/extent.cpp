@@ -39,7 +39,8 @@ void dotOctreePrincipalFrame(const dotOctree* octree, float matrix[16], const fl
       for (int k = 0; k < 3; k++) covariance[i][k] += d[i] * d[k];
     }
   });
-  // Scaling the covariance doesn't change its principal directions, and makes it fit a float.
+  // The covariance of the positions may be too large for a float, so it is divided by its largest
+  // element. This doesn't change its principal directions.
   const double size = std::max({covariance[0][0], covariance[1][1], covariance[2][2]});
   float symmetric[9];
   for (int i = 0; i < 9; i++) {
@@ -67,9 +68,10 @@ void dotOctreeBoxInFrame(const dotOctree* octree, const float matrix[16], float 
   });
 }
 
-// Cyclic Jacobi rotations (Rutishauser, 1966): each rotation makes one off-diagonal element zero.
-// The changes of the diagonal are summed up and added at the end of a sweep, which loses less to
-// rounding.
+// Finds the eigenvectors by cyclic Jacobi rotations (Rutishauser, 1966): each rotation makes one
+// off-diagonal element zero, and a sweep treats all of them once. The changes of the diagonal are
+// also summed up and, at the end of a sweep, added to the values from its start, which loses less
+// to rounding.
 void dotJacobiEigen(float out[16], const float symmetric[9]) {
   constexpr int kMostSweeps = 50, kCautiousSweeps = 3, kFirstSkip = 4;
   constexpr std::pair<int, int> kPairs[] = {{0, 1}, {0, 2}, {1, 2}};

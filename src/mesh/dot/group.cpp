@@ -70,8 +70,9 @@ void dotGroupClearRecords(dotGroup* group, uint32_t kinds) {
 
 namespace {
 
-// Whether the next triangle or line may be recorded: the records stay complete only if all earlier
-// ones are recorded too.
+// Whether every triangle of the group belongs to one of its strips and fans or to its list of
+// single triangles (group.h). Only then may the next triangle be entered there too. Also true for a
+// group without triangles. recordsLines does the same for lines.
 bool recordsTriangles(const dotGroup* group) {
   return group->flags & DOT_GROUP_TRIANGLES_RECORDED || !group->triangles;
 }
@@ -111,8 +112,11 @@ dotStrip* pushArray(dotStrip** list, int32_t count, dotVertex* const* vertices) 
   return strip;
 }
 
-// Adds count - 2 triangles, for each of which `corners(i, out)` with i = 2 ... count - 1 gives the
-// vertices. Records them as one chain on `list` if all of them could be made, otherwise not at all.
+// Adds the triangles of a strip or fan with `count` vertices. For each i from 2 to count - 1,
+// `corners(i, out)` writes the three corners of a triangle to `out`. If all triangles could be
+// made, one new strip or fan in `list` joins them, and is returned. Otherwise the result is null,
+// and the triangles that could be made are in the group without a strip or fan. This also happens
+// if other triangles of the group had none before.
 template <class Corners>
 dotStrip* addChain(dotOctree* octree, dotGroup* group, dotStrip** list, int32_t count,
                    Corners corners) {
@@ -251,7 +255,7 @@ void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* s
     return shared ? vertex : dotVertexCopy(octree, vertex, matrix);
   };
 
-  // A matrix that mirrors would reverse the order of the corners, so two of them are swapped.
+  // A matrix that mirrors would turn the triangles over, so two of their corners are swapped.
   double transform[16];
   if (matrix) std::copy_n(matrix, 16, transform);
   const bool isMirror = matrix && dmdMatrixIsMirror(transform);

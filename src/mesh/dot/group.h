@@ -45,7 +45,8 @@ struct dotGroup {
   dotLod* lod;  // null while the group belongs to no LOD
   dappAppearance* appearance;
 
-  // The records are strips, fans, singleTriangles, polylines and singleLines.
+  // The next five fields are the records: how the triangles and lines are arranged in strips, fans
+  // and polylines.
   dotStrip* strips;
   dotStrip* fans;
   dotTriangle* singleTriangles;  // linked through stripNext
@@ -71,8 +72,9 @@ void dotGroupEmpty(dotGroup* group);   // deletes the primitives but not their v
 
 // The dotGroupAdd... functions add primitives to the group. A triangle or line with two corners at
 // one position isn't added but counted in octree->droppedTriangles or droppedLines. For strips,
-// fans and polylines the result is the new record; null can mean that the primitives were added
-// without a record.
+// fans and polylines the result is the new dotStrip or dotPolyline. Null doesn't always mean that
+// nothing was added: the triangles or lines may be in the group without a strip, fan or polyline
+// that joins them.
 dotTriangle* dotGroupAddTriangle(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                  dotVertex* c);
 dotStrip* dotGroupAddTristrip(dotOctree* octree, dotGroup* group, int32_t count,
@@ -86,12 +88,14 @@ dotPoint* dotGroupAddPoint(dotOctree* octree, dotGroup* group, dotVertex* vertex
 dotText* dotGroupAddText(dotOctree* octree, dotGroup* group, dotVertex* vertex,
                          const float axis1[3], const float axis2[3], const char* text);
 
-// Deletes the records of the given kinds (DOT_RECORDS_...). The primitives stay, and primitives
-// that are added later aren't recorded.
+// Deletes the strips, fans and polylines (`kinds`: DOT_RECORDS_...) in which primitives are
+// arranged. The primitives themselves stay, and those that are added later get no strip, fan or
+// polyline either.
 void dotGroupClearRecords(dotGroup* group, uint32_t kinds);
 
 // Copies a group. The copy shares the vertices of the source if both are in the same octree and
-// `matrix` is null. Records aren't copied.
+// `matrix` is null. `matrix` transforms the copy; null leaves the positions unchanged. Strips, fans
+// and polylines aren't copied, only their triangles and lines.
 dotGroup* dotGroupCopy(dotOctree* octree, dotGroup* group, const float matrix[16]);
 void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* source,
                           const float matrix[16]);
@@ -104,13 +108,13 @@ void dotGroupClearTriangleMarks(dotGroup* group);
 void dotGroupSetTriangleMarks(dotGroup* group, uint32_t value);
 void dotGroupClearLineMarks(dotGroup* group);
 
-// These functions write the vertices of a record, in order, to a new array, which the caller
-// releases with free(), and return their number. They return -1 when the triangles don't form one
-// strip or fan; the caller then writes them as single triangles.
+// These functions write the vertices of a polyline, strip or fan, in order, to a new array, which
+// the caller releases with free(), and return their number. They return -1 when the triangles don't
+// form one strip or fan; the caller then writes them as single triangles.
 int dotLineChainPolyline(const dotPolyline* polyline, dotVertex*** vertices);
 int dotStripGetVertices(const dotStrip* strip, dotVertex*** vertices);
 int dotTriangleChainGetVertices(const dotTriangle* first, bool isFan, dotVertex*** vertices);
 
-// Reverses a singly linked list. `head` points to the pointer to the first record; the first field
-// of each record must point to the next one.
+// Reverses a singly linked list. `head` is the address of the pointer to the first element. In each
+// element, the first field must be the pointer to the next one.
 void dotListReverse(void* head);

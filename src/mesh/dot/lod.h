@@ -9,7 +9,7 @@ struct dotGroup;
 struct dotLodSet;
 struct dotOctree;
 
-// Distances with a special meaning.
+// Values with a special meaning, in place of the near or far distance of a LOD.
 constexpr float kLodEvery = -2;  // as an argument for a distance: all LODs
 constexpr float kLodNone = -3;   // ends a loop over the LOD distances
 constexpr float kLodNoFarLimit = -1;
@@ -32,8 +32,8 @@ struct dotLodSet {
   dotLod* lods;       // in the order in which they were added
 };
 
-// The appearance of geometry that has none of its own. The appearance library creates and owns it;
-// it is null until then. dotLodSetSetAppearance leaves groups with this appearance unchanged.
+// The appearance of geometry that has none of its own. It is null until a program sets it.
+// dotLodSetSetAppearance leaves groups with this appearance unchanged.
 extern dappAppearance* dotDefaultAppearance;
 
 dotLod* dotLodCreate();  // with kLodNoFarLimit
@@ -41,11 +41,12 @@ void dotLodDelete(dotLod* lod);
 void dotLodUnlink(dotLod* lod);
 void dotLodAddGroup(dotLod* lod, dotGroup* group);
 
-// Returns the group with this appearance and vertex format (DOT_VERTEX_...), and creates it if it
-// is missing.
+// Returns the group with this appearance and vertex format (`kind`: DOT_VERTEX_...), and creates it
+// if it is missing.
 dotGroup* dotLodGetGroup(dotLod* lod, dappAppearance* appearance, uint8_t kind);
 
-// Copies a LOD into `octree`; the copy belongs to no set yet. `matrix` may be null.
+// Copies a LOD into `octree`; the copy belongs to no set yet. `matrix` transforms the copy; null
+// leaves the positions unchanged.
 dotLod* dotLodCopy(dotOctree* octree, const dotLod* lod, const float matrix[16]);
 void dotLodCopyGroups(dotOctree* octree, dotLod* target, const dotLod* source,
                       const float matrix[16]);
@@ -66,14 +67,15 @@ void dotLodSetUnlink(dotLodSet* set);  // removes the set from its octree
 void dotLodSetAddLod(dotLodSet* set, dotLod* lod);
 
 // Returns the LOD with these distances and this centre, and creates it if it is missing. `centre`
-// may be null.
+// is the point from which the distances are measured; null if there is none.
 dotLod* dotLodSetFindOrAddLod(dotLodSet* set, float nearDist, float farDist, const float centre[3]);
 
-// Copies a set and adds the copy to `octree`. `matrix` may be null.
+// Copies a set and adds the copy to `octree`. `matrix` transforms the copy; null leaves the
+// positions unchanged.
 dotLodSet* dotLodSetCopy(dotOctree* octree, const dotLodSet* set, const float matrix[16]);
 
 // dotLodSetCopyInto copies, and dotLodSetMerge moves, the groups of `source` into those LODs of
-// `target` that have the same distances and centre.
+// `target` that have the same distances and centre. LODs that `target` doesn't have are created.
 void dotLodSetCopyInto(dotOctree* octree, dotLodSet* target, const dotLodSet* source,
                        const float matrix[16]);
 void dotLodSetMerge(dotOctree* octree, dotLodSet* target, dotLodSet* source);

@@ -1,4 +1,5 @@
-// Inside the library: the bits for dpgMonitor that select what the module "dot" prints.
+// Inside the library: the bits for dpgMonitor that select which debugging messages the module "dot"
+// prints.
 #pragma once
 
 #include <cstdint>

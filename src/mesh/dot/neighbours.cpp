@@ -25,15 +25,16 @@
 
 namespace {
 
-// A triangle at a shared edge, and the numbers of its corners at the two ends of the edge.
+// A triangle at a shared edge. `from` and `to` are the numbers (0 to 2) of its corners at the two
+// ends of the edge.
 struct Shared {
   dotTriangle* triangle;
   int from;
   int to;
 };
 
-// Only triangles whose LODs have the same distance can be neighbours. Triangles of a group without
-// a LOD are neighbours only within this group.
+// Only triangles whose LODs have the same near distance can be neighbours. Triangles of a group
+// without a LOD are neighbours only within this group.
 bool sameLevel(const dotGroup* group, const dotGroup* other) {
   if (group == other) return true;
   if (!group || !group->lod) return false;
@@ -45,8 +46,8 @@ bool isLinked(const dotTriangle* triangle) { return triangle->refs[0].mark; }
 
 constexpr size_t kMostShared = 16;  // greatest number of links that a new triangle gets at one edge
 
-// Whether any edge has reached kMostShared links since the process began. While none has, a deleted
-// triangle leaves nothing to link again.
+// Whether any edge has ever had so many triangles (kMostShared) that not all of them were linked as
+// neighbours. While none has, deleting a triangle doesn't mean that others have to be linked again.
 std::atomic<bool> hasCrowdedEdges = false;
 
 // Calls `use` for every triangle that has corners at both positions, in the order of the vertices
@@ -103,8 +104,10 @@ bool collectFromEnd(const dotCoord* from, const dotCoord* to, const dotGroup* gr
     return true;
   }
 
-  // A triangle is entered in the lists of all its corners at the same time. So two triangles that
-  // share both vertices stand in the same order in both lists.
+  // The triangles were found in the lists at `to`, but must be returned in the order of the lists
+  // at `from`. So go through the vertices at `from`. Triangles that also share their vertex at `to`
+  // are already in the right order, since a triangle is entered in the lists of all its corners at
+  // the same time.
   for (const dotVertex* vertex = from->vertices; vertex && result->size() < found.size();
        vertex = vertex->next) {
     const dotVertex* end = nullptr;
@@ -125,8 +128,8 @@ bool hasNeighbour(const dotTriangle* triangle, int edge) {
   return n != nullptr;
 }
 
-// At a position with more triangle corners, a search takes long. So the other end of the edge is
-// searched if it has fewer.
+// If more triangle corners than this are at one end of an edge, searching the triangles there for
+// neighbours takes long. The search then starts at the other end, if that has far fewer.
 constexpr uint32_t kHub = 32;
 
 void linkEdge(dotTriangle* triangle, int edge) {
@@ -156,8 +159,9 @@ void dotTriangleBuildNeighbours(dotTriangle* triangle) {
   for (int edge : {2, 0, 1}) linkEdge(triangle, edge);
 }
 
-// Memory for the neighbour records of triangles that are linked together, three for each triangle.
-// Records from the pool would be scattered over the memory and slow to read.
+// Memory for the neighbour lists of triangles that are linked together, with three entries for each
+// triangle. Entries that are allocated one by one would be scattered over the memory and slow to
+// read.
 struct dotNeighbourRoom {
   dotNeighbourRoom* next;
   dotNeighbour records[];
@@ -165,10 +169,10 @@ struct dotNeighbourRoom {
 
 namespace {
 
-// Links all triangles of one level of detail with the same result as if they were linked one by one
-// in the order in which they were added. Most edges have two triangles, which find each other in a
-// hash table of edges. This is faster than a search at the positions, where the triangles of all
-// levels are listed.
+// Finds the neighbours of all triangles of one level of detail, with the same result as if they
+// were linked one by one in the order in which they were added. Most edges have two triangles,
+// which find each other in a hash table of edges. This is faster than a search at the positions,
+// where the triangles of all levels are listed.
 class LevelLinker {
  public:
   explicit LevelLinker(const std::vector<dotGroup*>& groups) {
@@ -205,7 +209,7 @@ class LevelLinker {
  private:
   static constexpr size_t kRecords = 3;  // for each triangle; further records come from the pool
 
-  // An entry of the hash table: an edge and the first triangle that was found there.
+  // An entry of the hash table: an edge, given by the first triangle that was found there.
   struct Edge {
     uint32_t triangle;  // index + 1 of the triangle; 0 if the entry is free
     uint32_t edge : 2;  // number of the edge in this triangle
@@ -213,7 +217,8 @@ class LevelLinker {
     uint32_t tag : 29;  // further bits of the hash, which exclude most other edges
   };
 
-  // Returns the entry of an edge or, if it has none yet, the free entry where it belongs.
+  // Returns the hash table's entry for edge `edge` (0 to 2) of the triangle with the index `number`
+  // or, if there is none yet, the free entry where it belongs.
   Edge* find(uint32_t number, int edge) {
     const dotTriangle* triangle = triangles_[number];
     const dotCoord* from = triangle->corners[edge]->coord;
@@ -240,7 +245,9 @@ class LevelLinker {
     return (a == from && b == to) || (a == to && b == from);
   }
 
-  // Enters the triangle in a free entry. Returns false if another triangle is there already.
+  // Stores an edge in an entry of the hash table if the entry is free: edge `edge` (0 to 2) of the
+  // triangle with the index `number`. Returns false if the entry isn't free, because another
+  // triangle has the same edge.
   static bool take(Edge* entry, uint32_t number, int edge) {
     if (entry->triangle) return false;
     entry->triangle = number + 1;

@@ -139,7 +139,8 @@ struct dotRecentCoords {
     dotCoord* coord = tags[slot] == tagOf(hash) ? coords[slot] : nullptr;
     return coord && memcmp(coord->pos, pos, sizeof coord->pos) == 0 ? coord : nullptr;
   }
-  // If this returns false, the tree doesn't contain the position.
+  // Whether the tree may contain a position whose coordinates have this hash value. False means
+  // that it certainly doesn't.
   bool hasSeen(uint64_t hash) const { return seen[wordOf(hash)] >> (hash & 63) & 1; }
 
   void add(uint64_t hash, dotCoord* coord) {

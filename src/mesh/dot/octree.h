@@ -60,7 +60,7 @@ struct dotOctree {
   uint8_t neighboursLinked;   // triangles have their neighbours; see triangle.h
   uint8_t neighboursLeft;     // some triangles still have neighbours, but new triangles get none
 
-  // Triangle index (ray_cast.h)
+  // Whether the triangle index for ray casts (ray_cast.h) has been built.
   uint8_t triangleIndexBuilt;
   uint32_t queryStamp;
   int32_t maxDepth;
@@ -111,8 +111,9 @@ dotVertex* dotOctreeAddLooseVertex(dotOctree* octree, uint8_t format, const floa
 // Merges equal vertices, deletes unused vertices and positions and shrinks the box to the rest.
 void dotOctreeCompact(dotOctree* octree);
 
-// These functions change the appearance of all groups; dotOctreeSetAppearance leaves groups with
-// the default appearance (lod.h) unchanged.
+// dotOctreeReplaceAppearance gives the groups with the appearance `old` another one.
+// dotOctreeSetAppearance does so for all groups, except for those with the default appearance
+// (lod.h).
 void dotOctreeReplaceAppearance(dotOctree* octree, const dappAppearance* old,
                                 dappAppearance* appearance);
 void dotOctreeSetAppearance(dotOctree* octree, dappAppearance* appearance);
@@ -127,7 +128,8 @@ dotOctreeNode* dotOctreeFindLeaf(dotOctreeNode* node, const float pos[3]);
 dotCoord* dotOctreeLeafFindCoord(const dotOctreeNode* leaf, const float pos[3]);
 void dotOctreeCellAddCoord(dotOctree* octree, dotOctreeNode* leaf, dotCoord* coord);
 void dotOctreeOctantBox(float out[6], const dotOctreeNode* node, const float box[6], int octant);
-// Calls dotCoordMergeVertices for each position below the node.
+// In spite of its general name, this function only merges the equal vertices of each position below
+// the node (dotCoordMergeVertices).
 void dotOctreeForEachCoord(dotOctree* octree, dotOctreeNode* node);
 void dotOctreeNodeExtendBBox(const dotOctreeNode* node, float box[6]);
 void dotOctreeClearCoordMarks(dotOctreeNode* node);
@@ -140,7 +142,7 @@ void dotOctreeNodeFree(dotOctree* octree, dotOctreeNode* node);
 // way.
 void dotOctreeNodeSplit(dotOctreeNode* node);
 void dotOctreeNodeCollect(dotOctreeNode* node);  // turns it into a leaf with all positions below it
-// Rebuilds the subtree below a node: dotOctreeNodeCollect, then dotOctreeNodeSplit.
+// Rebuilds the subtree below a node: collects all positions in this node, then splits it again.
 void dotOctreeRebuild(dotOctree* octree, dotOctreeNode* node);
 
 // Call this after a position was added `depth` levels below the root. If the tree has become too
@@ -152,16 +154,18 @@ void dotOctreeFlatten(dotOctree* octree);
 
 void dotOctreeDropTriangleIndex(dotOctree* octree);
 
-// Boxes are the minimum x, y, z and the maximum x, y, z.
+// Make and widen a bounding box: the minimum x, y, z and the maximum x, y, z.
 void dotBoxClear(float box[6]);  // makes the box empty
 void dotBoxExtend(float box[6], const float pos[3]);
 
 // Deletes the table of recently used positions. Must be called before a position is freed.
 void dotOctreeForgetRecent(dotOctree* octree);
 
-// Removes the vertices of a position from the table octree->crowded. Must be called before one of
-// them is freed, changed or linked by hand.
+// Removes the vertices of a position from octree->crowded, the hash table for positions with many
+// vertices. Must be called before such a vertex is freed or changed, and before one is linked to
+// the position without dotCoordAddVertex.
 void dotOctreeForgetVertices(dotOctree* octree, const dotCoord* coord);
 
-// Registers the libraries "dm" and "dot"; further calls do nothing.
+// Registers the libraries "dm" and "dot" with dpgMonitor, which selects their debugging messages.
+// Further calls do nothing.
 void dotInit();

@@ -15,8 +15,8 @@
 
 namespace {
 
-// The height that a subtree of `count` positions may have: twice the height of a tree that halves
-// the positions at every level, plus a constant, so that small subtrees are left alone.
+// Returns the height that a subtree of `count` positions may have: twice the height of a tree that
+// halves the positions at every level, plus a constant, so that small subtrees are left alone.
 int allowedHeight(const dotOctree* octree, uint32_t count) {
   return 8 + 2 * std::bit_width(count / kOctreeLeafSize) + octree->extraHeight;
 }

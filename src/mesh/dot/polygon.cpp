@@ -22,8 +22,8 @@ int dotOrient2d(const double a[2], const double b[2], const double c[2]) {
   const double ab[2] = {b[0] - a[0], b[1] - a[1]};
   const double ac[2] = {c[0] - a[0], c[1] - a[1]};
   const double bc[2] = {c[0] - b[0], c[1] - b[1]};
-  // Both expressions are the same area, but rounded differently; the larger result is more
-  // reliable.
+  // Both expressions are twice the area of the triangle a, b, c, but they are rounded differently;
+  // the larger result is more reliable.
   const double atA = ab[0] * ac[1] - ab[1] * ac[0];
   const double atB = ab[0] * bc[1] - ab[1] * bc[0];
   const double area = std::fabs(atA) > std::fabs(atB) ? atA : atB;
@@ -37,8 +37,8 @@ int dotSegmentsIntersect2d(const double a[2], const double b[2], const double c[
   const double area = f[0] * e[1] - f[1] * e[0];
   if (area == 0) return DOT_MEET_NOT;
 
-  // Near the end of a segment the parameter is measured from that end, so that it is exactly 0 when
-  // the segments touch there.
+  // From this position on the segment, the place where the segments meet is measured from the
+  // segment's end instead of its start. So it is exactly 0 when they touch at the end.
   constexpr double kNearEnd = 0.9;
   const auto cross = [](const double p[2], const double q[2], const double v[2]) {
     return (q[1] - p[1]) * v[0] - (q[0] - p[0]) * v[1];
@@ -93,7 +93,8 @@ bool hasRepeatedPoint(const std::vector<dotPolygonCorner>& loop) {
   return false;
 }
 
-// Whether `other` lies to the left of the path from `from` over `corner` to `to`.
+// Whether the corner `other` lies to the left of a path that leads from `from` over `corner` to
+// `to`.
 bool isLeftOfWay(const dotPolygonCorner& from, const dotPolygonCorner& corner,
                  const dotPolygonCorner& to, const dotPolygonCorner& other) {
   const bool first = orient(from, corner, other) == DOT_LEFT;
@@ -105,13 +106,13 @@ struct Diagonal {
   int low, high;
 };
 
-// Finds a diagonal of a small counter-clockwise loop.
+// Finds a diagonal that cuts a small counter-clockwise loop in two.
 class DiagonalSearch {
  public:
   DiagonalSearch(const dotPolygonCorner* loop, int count) : loop_(loop), count_(count) {}
 
-  // Returns false if there is no diagonal; `useless` is then a corner that can be removed from the
-  // loop.
+  // Finds the best diagonal. Returns false if there is none; `useless` is then the index of a
+  // corner that can be removed from the loop.
   bool run(Diagonal* diagonal, int* useless) const {
     const Start start = chooseStart();
     if (findFrom(start.first, diagonal)) return true;
@@ -144,8 +145,9 @@ class DiagonalSearch {
     return *distance > 0 ? Vector{v.x / *distance, v.y / *distance} : Vector{0, 0};
   }
 
-  // Chooses the corner whose two edges are most nearly parallel. If the edges fold back into a
-  // spike, the far end of the longer edge is tried first.
+  // Chooses the corner at which the search for a diagonal starts: the one whose two edges are most
+  // nearly parallel. If the edges fold back into a spike, the far end of the longer edge is tried
+  // first.
   Start chooseStart() const {
     double best = -1, inLength, outLength;
     Start start = {0, kNone};
@@ -165,7 +167,8 @@ class DiagonalSearch {
   }
 
   // Finds the diagonal from `start` that is most nearly at a right angle to the loop there; among
-  // directions that differ by less than ten degrees, a short diagonal is preferred.
+  // directions that differ by less than ten degrees, a short diagonal is preferred. Returns false
+  // if there is no diagonal from `start`.
   bool findFrom(int start, Diagonal* diagonal) const {
     constexpr double kTenDegrees = 0.17453;
     double length;
@@ -216,9 +219,9 @@ class DiagonalSearch {
     return isLeftOfWay(at(from - 1), at(from), at(from + 1), at(to));
   }
 
-  // Whether the diagonal crosses one of the edges between the corners `begin` and `end`. An edge
-  // that only touches an end of the diagonal doesn't count: it belongs to another part of the loop
-  // that passes through the same point.
+  // Whether a diagonal crosses one of the loop's edges between the corners `begin` and `end`. An
+  // edge that only touches an end of the diagonal doesn't count: it belongs to another part of the
+  // loop that passes through the same point.
   bool meetsEdges(Diagonal d, int begin, int end) const {
     for (int i = begin; i < end; i++) {
       if (dotSegmentsIntersect2d(at(d.low).point, at(d.high).point, at(i).point, at(i + 1).point) >=
@@ -244,18 +247,20 @@ class Cutter {
     }
   }
 
-  // For dotPolygonCut: records the places of the corners and creates no triangles.
+  // A cutter that creates no triangles in the mesh. It appends the corners of each triangle to
+  // `places`, as indices in the caller's loop. dotPolygonCut uses it.
   Cutter(uint32_t flags, std::vector<std::array<int32_t, 3>>* places)
       : flags_(flags), places_(places) {}
 
-  // splitLoops and cutSimple overwrite the loop.
+  // Cut a loop into triangles; splitLoops also handles a loop that touches itself. Both overwrite
+  // the loop and return false if it couldn't be cut.
   bool splitLoops(std::vector<dotPolygonCorner>* loop);
   bool cutSimple(std::vector<dotPolygonCorner>* loop);
 
  private:
   bool isTolerant() const { return flags_ & DOT_POLYGON_TOLERANT; }
-  // Whether cutting goes on after a failure. With DOT_POLYGON_CHECK it never does: the first wrong
-  // triangle decides.
+  // Whether to go on after a part of the loop couldn't be cut. Never with DOT_POLYGON_CHECK, where
+  // a single wrong triangle makes the whole check fail.
   bool forgives() const { return isTolerant() && !(flags_ & DOT_POLYGON_CHECK); }
 
   bool cut(dotPolygonCorner* loop, int count);
@@ -300,9 +305,10 @@ bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const do
   return faces || isTolerant();
 }
 
-// Where a loop passes twice through a point, it is split into two loops that are cut separately.
-// But if each of the two paths through the point lies to the right of the other, one part is a hole
-// in the other: then the loop isn't split, since its interior is connected.
+// Cuts a loop that may touch itself, and returns false if that fails. Where it passes twice through
+// a point, it is split into two loops that are cut separately. But if each of the two paths through
+// the point lies to the right of the other, one part is a hole in the other: then the loop isn't
+// split, since its interior is connected.
 bool Cutter::splitLoops(std::vector<dotPolygonCorner>* whole) {
   const std::vector<dotPolygonCorner>& loop = *whole;
   if (loop.size() <= kSmallLoop && !hasRepeatedPoint(loop)) return cutSimple(whole);
@@ -353,7 +359,7 @@ bool Cutter::cutSimple(std::vector<dotPolygonCorner>* loop) {
   return cut(loop->data(), static_cast<int>(loop->size())) || forgives();
 }
 
-// Cuts the loop into triangles and overwrites it.
+// Cuts a loop of `count` corners into triangles and overwrites it. Returns false if that fails.
 bool Cutter::cut(dotPolygonCorner* loop, int count) {
   const auto removeBetween = [&](int low, int high) {
     std::copy(loop + high, loop + count, loop + low + 1);
@@ -387,8 +393,8 @@ std::vector<dotPolygonCorner> makeLoop(int32_t count, dotVertex* const* vertices
   return loop;
 }
 
-// Removes each corner for which `alike` says that it equals its predecessor. If there are any,
-// returns false unless `tolerant`.
+// Removes each corner that equals its predecessor; `alike` compares two corners. Returns false if
+// there was such a corner, unless `tolerant` allows that.
 template <class Alike>
 bool dropRepeated(std::vector<dotPolygonCorner>* loop, bool tolerant, Alike alike) {
   const size_t count = loop->size();
@@ -418,11 +424,11 @@ bool calcNormal(const std::vector<dotPolygonCorner>& loop, double normal[3]) {
   return true;
 }
 
-// Projects the positions of the loop along the normal and stores them as its plane points. Returns
-// false if the normal is zero.
+// Projects the positions of the loop onto the plane with this normal and stores the two coordinates
+// there in each corner. Returns false if the normal is zero.
 bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
-  // Swapping the largest component m and its neighbour l, with one sign changed, gives a vector
-  // perpendicular to the normal.
+  // Find a direction in the plane: swapping the normal's largest component m and its neighbour l,
+  // and changing one sign, gives a vector perpendicular to the normal.
   int m = 0;
   if (std::fabs(normal[1]) > std::fabs(normal[m])) m = 1;
   if (std::fabs(normal[2]) > std::fabs(normal[m])) m = 2;
@@ -442,8 +448,9 @@ bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
   return true;
 }
 
-// Marks the candidates to the left of the line from the first to the last corner that don't lie too
-// far beyond the ends of this line (see dotPolygonMarks).
+// Marks positions for removal (see dotPolygonMarks): those candidates that lie to the left of the
+// line from the first to the last corner, between its ends. With `wide` (DOT_POLYGON_WIDE) they may
+// lie somewhat beyond the ends, and only one end has to be a position that is kept.
 void markBesideClosingEdge(const std::vector<dotPolygonCorner>& loop, bool wide,
                            dotPolygonMarks* marks) {
   const auto markOf = [](const dotPolygonCorner& c) {

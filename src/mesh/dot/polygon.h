@@ -19,27 +19,30 @@ enum dotPolygonFlag : uint32_t {
   DOT_POLYGON_REVERSE = 0x2,  // create clockwise triangles
   DOT_POLYGON_POINTS = 0x4,   // if `points` are given: distinct vertices may share a position
 
-  // Instead of failing, leave out repeated corners and parts that can't be cut, and split the loop
-  // where it touches itself.
+  // Don't fail at repeated corners and parts that can't be cut, but leave them out, and split the
+  // loop where it touches itself.
   DOT_POLYGON_TOLERANT = 0x100,
   DOT_POLYGON_MARK = 0x200,  // mark positions; see dotPolygonMarks
-  // With DOT_POLYGON_MARK: mark positions in a wider corridor. With DOT_POLYGON_TOLERANT: leave out
-  // triangles that face away from the normal.
+  // With DOT_POLYGON_MARK: also mark positions that lie somewhat beyond the ends of the line
+  // between the loop's first and last vertex (see dotPolygonMarks). With DOT_POLYGON_TOLERANT:
+  // leave out triangles that face away from the normal.
   DOT_POLYGON_WIDE = 0x400,
 };
 
-// With DOT_POLYGON_MARK, dotPolygonTriangulate also marks positions for a caller that removes
-// positions in several passes. There a position's mark is 1 if it must be kept and 2 if it is a
-// candidate for removal. If the first and the last vertex of the loop are to be kept, candidates
-// beside the line between them get the mark `value` and are counted in `count`.
+// Marks of positions, for a caller that removes positions in several passes. The caller sets the
+// mark of a position to 1 if it must be kept and to 2 if it may be removed. With DOT_POLYGON_MARK,
+// dotPolygonTriangulate looks at the line between the first and the last vertex of the loop: if
+// both are to be kept (with DOT_POLYGON_WIDE, at least one), the removable positions beside the
+// line get the mark `value` and are counted in `count`.
 struct dotPolygonMarks {
   int32_t value;
   int32_t count;
 };
 
-// Triangulates a loop into `group`. Returns 0 on success, or -1 with the triangles made so far left
-// in the group. With DOT_POLYGON_TOLERANT it fails only if there are fewer than three usable
-// vertices or the normal is zero.
+// Cuts the loop of the `count` vertices in `vertices` into triangles and adds them to `group`.
+// `flags` are DOT_POLYGON_... Returns 0 on success, or -1 with the triangles made so far left in
+// the group. With DOT_POLYGON_TOLERANT it fails only if there are fewer than three usable vertices
+// or the normal is zero.
 //
 // `points` are the plane coordinates of the loop; if null, the positions are projected along the
 // normal. `normal` may be null: then the normal of the polygon is computed or, if `points` are
@@ -51,15 +54,17 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
                           const double normal[3], dotTriangle** chain,
                           dotPolygonMarks* marks = nullptr);
 
-// Cuts a loop without creating mesh triangles: appends the `place` of the three corners of each
-// triangle to `triangles`. The triangles may run clockwise. The corners need no vertices, and the
-// loop is overwritten. Only the flag DOT_POLYGON_TOLERANT is used.
+// Cuts a loop without creating mesh triangles: appends to `triangles` the three corners of each
+// triangle, given by their `place` in dotPolygonCorner. Returns false if the loop can't be cut. The
+// triangles may run clockwise. The corners need no vertices, and the loop is overwritten. Only the
+// flag DOT_POLYGON_TOLERANT is used.
 bool dotPolygonCut(uint32_t flags, std::vector<dotPolygonCorner>* loop,
                    std::vector<std::array<int32_t, 3>>* triangles);
 
-// The two steps of dotPolygonTriangulate, for loops whose neighbouring corners never share a point:
-// dotPolygonSplitLoops splits the loop where it touches itself, dotPolygonTriangulateSimple cuts a
-// loop that doesn't touch itself.
+// dotPolygonSplitLoops and dotPolygonTriangulateSimple are the two steps of dotPolygonTriangulate,
+// for loops whose neighbouring corners never share a point. The first one splits the loop where it
+// touches itself, the second one cuts a loop that doesn't touch itself. Both return 0, or -1 if the
+// loop can't be cut.
 int dotPolygonSplitLoops(dotOctree* octree, uint32_t flags, dotGroup* group, int32_t count,
                          dotVertex* const* vertices, const double (*points)[2],
                          const double normal[3], dotTriangle** chain);
@@ -67,11 +72,12 @@ int dotPolygonTriangulateSimple(dotOctree* octree, uint32_t flags, dotGroup* gro
                                 dotVertex* const* vertices, const double (*points)[2],
                                 const double normal[3], dotTriangle** chain);
 
-// On which side of the line from a to b the point c lies.
+// The side of the line from a to b on which the point c lies, as dotOrient2d returns it.
 enum dotSide : int { DOT_LEFT = -1, DOT_STRAIGHT = 0, DOT_RIGHT = 1 };
 int dotOrient2d(const double a[2], const double b[2], const double c[2]);
 
-// Where the segment c-d meets the segment a-b: a dotMeeting. Parallel segments never meet.
+// Where the segment c-d meets the segment a-b, as dotSegmentsIntersect2d returns it. Parallel
+// segments never meet.
 enum dotMeeting : int {
   DOT_MEET_NOT = 0,
   DOT_MEET_AT_A = 1,

@@ -38,7 +38,8 @@ class PointTree {
   }
   bool contains(int point) const { return leafOf_[point] != kNone; }
 
-  // Returns some point in the triangle that `blocks` accepts, or kNone.
+  // Returns a point that lies in the triangle and for which `blocks` returns true, or kNone if
+  // there is none.
   template <class Blocks>
   int find(const double* const triangle[3], Blocks blocks) const {
     return nodes_[1].live ? find(1, triangle, blocks) : kNone;
@@ -173,7 +174,8 @@ class EarCutter {
     return reflex;
   }
 
-  // Queues the corner as an ear if it is convex.
+  // Adds a corner to the queue of ears if it is convex. The thicker the triangle that would be cut
+  // off, the earlier it comes.
   void consider(int i) {
     corners_[i].version++;
     if (turn(i) != DOT_LEFT) return;
@@ -183,8 +185,8 @@ class EarCutter {
     const double longest =
         std::max({std::hypot(u[0], u[1]), std::hypot(v[0], v[1]), std::hypot(w[0], w[1])});
     const double thickness = (u[0] * v[1] - u[1] * v[0]) / longest;
-    // Corners with many cuts beside them are put off. This gives strips across the loop instead of
-    // one large fan.
+    // Corners come later the more triangles have been cut off beside them. This gives strips across
+    // the loop instead of one large fan.
     const int cuts = corners_[corners_[i].previous].cuts + corners_[corners_[i].next].cuts;
     ears_.push({thickness / (8 + cuts), i, corners_[i].version});
   }
@@ -229,8 +231,9 @@ class EarCutter {
     }
   }
 
-  // Removes a corner that no longer blocks ears from the reflex corners, and queues the ears that
-  // waited for it.
+  // While a reflex corner lies in the triangle of an ear, the ear can't be cut off and waits for
+  // that corner. This function is called when a reflex corner was cut off or has become convex. It
+  // removes the corner from the tree of reflex corners, and queues the ears that waited for it.
   void release(int i) {
     if (reflex_.contains(i)) reflex_.remove(i);
     for (int wait = corners_[i].waiting; wait != kNone; wait = waits_[wait].next) {

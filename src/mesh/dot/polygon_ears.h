@@ -1,5 +1,5 @@
-// Reduces large loops by cutting off ears: for dotPolygonTriangulate, and for faces that keep their
-// own kind of triangles.
+// Reduces large loops by cutting off ears, that is, triangles of three successive corners. Used by
+// dotPolygonTriangulate, and for faces whose triangles aren't dotTriangles.
 #pragma once
 
 #include <cstdint>
@@ -19,8 +19,9 @@ struct dotPolygonCorner {
 using dotPolygonEmit = std::function<bool(const dotPolygonCorner& a, const dotPolygonCorner& b,
                                           const dotPolygonCorner& c)>;
 
-// Cuts ears off a counter-clockwise loop, thick ones first, until `rest` corners are left. If there
-// is no ear, a corner is removed if `tolerant`, otherwise the function returns false. It also
-// returns false when `emit` did.
+// Cuts ears (triangles at convex corners) off a counter-clockwise loop, thick ones first, until
+// `rest` corners are left. Calls `emit` for each triangle, and stops and returns false when `emit`
+// returns false. If there is no ear, a corner is removed if `tolerant`, otherwise the function
+// returns false.
 bool dotPolygonCutEars(std::vector<dotPolygonCorner>* loop, size_t rest, bool tolerant,
                        const dotPolygonEmit& emit);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Removes a record from the doubly linked list of its group.
+// Removes a line, point or text from the doubly linked list of its group.
 template <class Record>
 void removeFrom(Record* dotGroup::*list, Record* record) {
   if (!record->group) return;

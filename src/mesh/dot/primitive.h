@@ -41,7 +41,8 @@ struct dotText {
   dmAttribute ref;
 };
 
-// Returns null, and counts the line in octree->droppedLines, if both ends are at one position.
+// Creates a line in the group. Returns null, and counts the line in octree->droppedLines, if both
+// ends are at one position.
 dotLine* dotLineCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b);
 void dotLineDelete(dotLine* line);
 void dotLineLinkVertices(dotLine* line);
@@ -57,8 +58,9 @@ void dotTextDelete(dotText* text);
 void dotTextRegister(dotText* text);  // enters it in the reference list of its vertex
 void dotTextUnlink(dotText* text);    // removes it from its group
 
-// These functions replace the vertex `old` by `replacement`. They return 1, except that
-// dotLineReplaceCoord deletes a line whose two ends are then at one position and returns 0.
+// These functions replace the vertex `old` of a line, point or text by `replacement`. They return
+// 1, except that dotLineReplaceCoord deletes a line whose two ends are then at one position and
+// returns 0.
 int dotLineReplaceCoord(dotLine* line, dotVertex* old, dotVertex* replacement);
 int dotPointReplaceCoord(dotPoint* point, dotVertex* old, dotVertex* replacement);
 int dotTextReplaceCoord(dotText* text, dotVertex* old, dotVertex* replacement);

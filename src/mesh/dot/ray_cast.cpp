@@ -18,7 +18,8 @@ double component(const dmdVector& v, int axis) { return axis == 0 ? v.x : axis =
 
 dmdVector toVector(const float v[3]) { return {v[0], v[1], v[2]}; }
 
-// Sets the boxes (`cell`) of all leaves. Returns the number of levels.
+// Computes the box (`cell`) that each leaf below the node covers. `box` is that of the node.
+// Returns the number of levels of the tree from the node down to the deepest leaf.
 int32_t setCells(dotOctreeNode* node, const float box[6]) {
   if (node->count >= 0) {
     std::copy_n(box, 6, node->cell);
@@ -33,8 +34,9 @@ int32_t setCells(dotOctreeNode* node, const float box[6]) {
   return depth + 1;
 }
 
-// Enters triangles in the cells that they overlap. A triangle that crosses very many leaves, such
-// as a long rib, is entered in larger cells above them instead.
+// Builds the index for ray casts: enters each triangle in the cells of the octree that it overlaps.
+// A triangle that crosses very many leaves, such as a long rib, is entered in larger cells above
+// them instead.
 class Indexer {
  public:
   explicit Indexer(dotOctree* octree) : octree_(octree) {}
@@ -68,8 +70,8 @@ class Indexer {
     std::copy_n(box, 6, cells_.back().box);
   }
 
-  // Skips the octants that no part of the triangle can reach because all corners lie on the other
-  // side of the split point.
+  // Adds the children of a cell that the triangle may overlap. Leaves out those that it can't reach
+  // because all its corners lie on the other side of the split point.
   void addChildren(const dotTriangle* triangle, const Cell& cell) {
     int all = 7, any = 0;
     for (const dotVertex* corner : triangle->corners) {
@@ -101,8 +103,8 @@ class Ray {
 
   double exit() const { return exit_; }  // distance at which the ray leaves the current leaf
 
-  // Calls `visit` for the triangles of the current leaf and of those cells around it that the ray
-  // has just entered.
+  // Calls `visit` for the triangles of the current leaf and of those larger cells around it that
+  // the ray has just entered.
   template <class Visit>
   void forEachNewTriangle(Visit visit) const {
     for (int32_t level = firstNew_; level <= octree_->stackDepth; level++) {
@@ -111,7 +113,7 @@ class Ray {
     }
   }
 
-  // Returns false if the ray leaves the tree.
+  // Moves on to the next leaf along the ray. Returns false if the ray leaves the tree.
   bool goToNextLeaf() {
     if (axis_ < 0) return false;
     const uint32_t bit = 1u << axis_;
@@ -166,7 +168,8 @@ class Ray {
 int intersect(const dotTriangle* triangle, const dmdVector& origin, const dmdVector& direction,
               double* t) {
   constexpr double kParallel = 8.881784e-16;  // 2^-50, four times the rounding error of a double
-  // Tolerance at the edges, so that no ray slips through between two triangles.
+  // Tolerance at the edges of a triangle, relative to its size, so that no ray slips through
+  // between two neighbours.
   constexpr double kEdge = 1e-12;
   const dmdVector a = dotCoordPosition(triangle->corners[0]->coord);
   const dmdVector ab = dotCoordPosition(triangle->corners[1]->coord) - a;
@@ -193,8 +196,9 @@ void storePoint(float point[3], const dmdVector& origin, const dmdVector& direct
 
 }  // namespace
 
-// A triangle and a box are disjoint exactly if an axis separates them. It is enough to try the axes
-// of the box, the normal of the triangle and the cross products of a triangle edge with a box axis.
+// Returns 0 if it finds an axis that separates the triangle from the box, else 1: they are disjoint
+// exactly if there is such an axis. It is enough to try the axes of the box, the normal of the
+// triangle and the cross products of a triangle edge with a box axis.
 int dotTriangleOverlapsBox(const dotTriangle* triangle, const float box[6]) {
   const dmdVector low = toVector(box), high = toVector(box + 3);
   const dmdVector centre = 0.5 * (low + high), half = 0.5 * (high - low);

@@ -59,8 +59,8 @@ void forEachGroup(const dotOctree* octree, Visit visit) {
   }
 }
 
-// The neighbours of a triangle as (neighbour, edge, flags), found by comparing it with all other
-// triangles.
+// The neighbours of a triangle, each as (neighbour, edge, flags). neighboursBySearch finds them by
+// comparing the triangle with all others.
 using NeighbourSet = std::multiset<std::tuple<const dotTriangle*, int, int>>;
 
 inline NeighbourSet neighboursBySearch(const dotTriangle* t,
@@ -93,8 +93,9 @@ inline bool linkedAtEachEdge(const NeighbourSet& linked, const NeighbourSet& all
          std::includes(all.begin(), all.end(), linked.begin(), linked.end());
 }
 
-// Describes the first inconsistency in the mesh; empty if there is none. Set `isCrowded` if sixteen
-// or more triangles share or shared one edge, so that not all of them are linked.
+// Checks a mesh and describes the first inconsistency; returns an empty text if there is none. Set
+// `isCrowded` if sixteen or more triangles share or shared one edge, so that not all of them are
+// linked.
 inline std::string meshFault(const dotOctree* octree, bool isCrowded = false) {
   std::map<const void*, int> uses;  // references that vertices must have to each primitive
   std::vector<const dotTriangle*> triangles;

@@ -9,13 +9,15 @@
 
 #include "mesh/dot/test_surface.h"
 
-// The number of segments that an arc needs to stay within this chord height.
+// Returns the number of segments that an arc needs so that none is farther than `chord` from it.
+// `angle` is in radians.
 inline int arcSegments(double radius, double angle, double chord) {
   return std::max(1, int(std::ceil(angle / (2 * std::acos(1 - chord / radius)))));
 }
 
-// Adds a cylinder of radius 1 from z = 0 to `height`. Side and lids get a random number of segments
-// more than the chord height requires. Returns the exact volume.
+// Adds a cylinder of radius 1 from z = 0 to `height`, made of triangles. No edge is farther than
+// `chord` from the true circle. Side and lids get a random number of segments more than that
+// requires. Returns the exact volume.
 inline double addCylinder(TestMesh* mesh, double height, double chord, std::mt19937* random) {
   const auto segments = [&] {
     return arcSegments(1, 2 * std::numbers::pi, chord) + int((*random)() % 9);
@@ -41,7 +43,8 @@ inline double addCylinder(TestMesh* mesh, double height, double chord, std::mt19
   return std::numbers::pi * height;
 }
 
-// Half the sizes of the rounded box, including the rounding, and the radius of the rounding.
+// Half the sizes of the box that addRoundedBox adds, and the radius of its rounded edges. The sizes
+// include the rounding.
 constexpr double kBox[] = {1, 1.5, 2};
 constexpr double kRounding = 0.3;
 
@@ -96,7 +99,8 @@ inline double addRoundedBox(TestMesh* mesh, double chord, std::mt19937* random) 
          4.0 / 3 * std::numbers::pi * r * r * r;
 }
 
-// The outward direction at a point on the surface of one of the solids above.
+// These functions return the outward direction at a point on the surface of one of the solids
+// above.
 inline dmdVector outOfCylinder(const dmdVector& p, double height, double chord) {
   if (p.z < 2 * chord) return {0, 0, -1};
   if (p.z > height - 2 * chord) return {0, 0, 1};

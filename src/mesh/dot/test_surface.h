@@ -55,8 +55,9 @@ inline int countOpenEdges(dotOctree* octree) {
   return count;
 }
 
-// Adds a surface as a grid of triangles. `at` maps parameters from 0 to 1 to points, and the
-// surface may close on itself. The triangles run counter-clockwise around du x dv.
+// Adds a surface as a grid of triangles. `at(u, v)` returns the point for two parameters from 0 to
+// 1. The surface may close on itself. If u runs to the right and v upward, the triangles face the
+// viewer.
 template <class Surface>
 void addSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNormals) {
   constexpr double kStep = 1e-6;
@@ -67,7 +68,7 @@ void addSurface(TestMesh* mesh, Surface at, int countU, int countV, bool withNor
     const dmdVector n =
         cross(at(u + kStep, v) - at(u - kStep, v), at(u, v + kStep) - at(u, v - kStep));
     const double size = length(n);
-    // Rounded, so that points on the two sides of a seam become the same position.
+    // Round the coordinates, so that points on the two sides of a seam become the same position.
     const auto round = [](double x) { return std::round(float(x) * 1e6f) / 1e6f + 0.0f; };
     const float pos[3] = {round(p.x), round(p.y), round(p.z)};
     const float normal[3] = {float(n.x / size), float(n.y / size), float(n.z / size)};
@@ -95,7 +96,8 @@ inline dmdVector saddle(double u, double v) {
   return {x, y, 0.5 * (x * x - y * y)};
 }
 
-// Adds a cube from (0, 0, 0) to (1, 1, 1) whose sides are grids. `warp` moves the lines of a grid.
+// Adds a cube from (0, 0, 0) to (1, 1, 1) whose sides are grids. `warp` maps the regular coordinate
+// of each grid line (0 to 1) to its actual one.
 template <class Warp>
 void addCube(TestMesh* mesh, int count, bool withNormals, Warp warp) {
   for (int axis = 0; axis < 3; axis++) {
@@ -129,8 +131,8 @@ inline double distance(const dmdVector& p, const std::array<dmdVector, 3>& trian
   return isOver ? std::fabs(dot(p - triangle[0], normal)) / length(normal) : nearest;
 }
 
-// The greatest distance between a point of `from` and the surface `to`, measured at a grid of
-// points on each triangle.
+// Returns the greatest distance between a point of `from` and the surface `to`, measured at a grid
+// of points on each triangle.
 inline double distance(const Patch& from, const Patch& to, int steps) {
   double greatest = 0;
   for (const auto& [a, b, c] : from) {

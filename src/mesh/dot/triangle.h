@@ -18,17 +18,20 @@ struct dotTriangle;
 struct dotVertex;
 
 enum dotNeighbourFlag : uint8_t {
-  // Both triangles run along the shared edge in the same direction, so they face opposite ways.
+  // Says that both triangles run along the shared edge in the same direction, so they face opposite
+  // ways.
   DOT_NEIGHBOUR_REVERSED = 0x1,
   DOT_NEIGHBOUR_SEAM = 0x2,   // the triangles share the two positions, but not both vertices
   DOT_NEIGHBOUR_GROUP = 0x4,  // the neighbour belongs to another group
 };
 
-// Neighbours are linked in pairs: the list of `neighbour` has a record that points back.
+// One entry in a triangle's list of neighbours. They are linked in pairs: the list of `neighbour`
+// has an entry that points back.
 struct dotNeighbour {
   dotNeighbour* next;
   dotTriangle* neighbour;
-  // Edge of the triangle that owns the record; edge e runs from corner e to corner (e + 1) % 3.
+  // The edge, 0 to 2, that the triangle with this list shares with `neighbour`. Edge e runs from
+  // corner e to corner (e + 1) % 3.
   uint8_t edge;
   uint8_t flags;  // DOT_NEIGHBOUR_...
   bool isPooled;  // allocated from the pool; otherwise part of octree->rooms
@@ -61,18 +64,19 @@ void dotOctreeLinkNeighbours(dotOctree* octree);
 // speeds up work that changes many triangles and reads no neighbours.
 void dotOctreeForgetNeighbours(dotOctree* octree, float distance);
 
-// Inside the library: frees the memory of neighbour records when no triangle has neighbours any
+// Inside the library: frees the memory for lists of neighbours when no triangle has neighbours any
 // more.
 void dotOctreeFreeNeighbourRooms(dotOctree* octree);
 
-// Returns null, and counts the triangle in octree->droppedTriangles, if two corners are at one
-// position.
+// Creates a triangle in the group. Returns null, and counts the triangle in
+// octree->droppedTriangles, if two corners are at one position.
 dotTriangle* dotTriangleCreate(dotOctree* octree, dotGroup* group, dotVertex* a, dotVertex* b,
                                dotVertex* c);
 void dotTriangleDelete(dotTriangle* triangle);
 
-// Must be called after the corners were changed. Enters the triangle in the reference lists of its
-// corners, updates its neighbours if neighbours are in use, and lets the normal be computed again.
+// Has to be called after the corners of a triangle were changed. Enters the triangle in the
+// reference lists of its corners, updates its neighbours if neighbours are in use, and lets the
+// normal be computed again.
 void dotTriangleCalcNormal(dotTriangle* triangle);
 
 // Removes the triangle from its neighbours and from the reference lists of its corners. It stays in
@@ -82,7 +86,8 @@ void dotTriangleUnlink(dotTriangle* triangle);
 void dotTriangleRemoveFromGroup(dotTriangle* triangle);
 void dotTriangleBuildNeighbours(dotTriangle* triangle);
 void dotTriangleFreeNeighbours(dotTriangle* triangle);
-// Deletes the triangle's list of neighbours. The neighbours' records that point back to it stay.
+// Deletes the triangle's own list of neighbours. The entries in the neighbours' lists that point
+// back to it stay.
 void dotTriangleDropNeighbours(dotTriangle* triangle);
 dotNeighbour* dotTriangleAddNeighbour(dotTriangle* triangle, dotTriangle* neighbour, uint8_t edge,
                                       uint8_t flags);

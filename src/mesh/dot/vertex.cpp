@@ -117,7 +117,8 @@ void moveReferences(dotVertex* from, dotVertex* to) {
   }
 }
 
-// Removes a position from its leaf or from octree->looseCoords.
+// Removes a position from the octree: from its leaf or, if it isn't in the tree, from
+// octree->looseCoords.
 void unlinkCoord(dotOctree* octree, dotCoord* coord) {
   dotOctreeNode* leaf = dotOctreeFindLeaf(octree->root, coord->pos);
   for (dotCoord** list : {&leaf->coords, &octree->looseCoords}) {

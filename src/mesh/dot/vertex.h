@@ -52,7 +52,8 @@ struct dotCoord {
   uint64_t mark;     // for temporary use by any algorithm
 };
 
-// Named values of one vertex, such as results of an analysis.
+// Named values of one vertex, such as results of an analysis. The name is the key in the vertex's
+// table.
 struct dotVertexAttribute {
   uint32_t count;
   uint32_t components;  // at most 4
@@ -72,8 +73,9 @@ constexpr float kSameVertexValue = 0.0001f;
 bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float normal[3],
                       const float colour[4], const float uv[2], const float extra[3]);
 
-// Copies a vertex into `octree`, transformed by `matrix` unless that is null, or returns an equal
-// vertex that exists there. Named values are copied only if there is a matrix.
+// Copies a vertex into `octree`, transformed by `matrix` unless that is null, and returns the copy.
+// If `octree` has an equal vertex already, returns that one instead. The vertex's named values,
+// such as results of an analysis, are only copied if there is a matrix.
 dotVertex* dotVertexCopy(dotOctree* octree, const dotVertex* vertex, const float matrix[16]);
 
 // Deletes the vertex and all primitives that use it, but not its position.
@@ -89,24 +91,30 @@ int dotCoordMergeVertices(dotOctree* octree, dotCoord* coord);
 // Deletes a position and its vertices. The position must already have been removed from its leaf.
 void dotCoordFree(dotOctree* octree, dotCoord* coord);
 
-// Adds named values to a vertex. If the name exists already, its old values stay. Returns null if
-// an argument is null, the type is unknown or there are more than 4 components.
+// Gives a vertex further values under a name, such as results of an analysis. If it already has
+// values with this name, these stay, and the new ones are ignored. Returns null if an argument is
+// null, the type is unknown or there are more than 4 components.
 dotVertexAttribute* dotVertexSetAttribute(dotVertex* vertex, const char* name, uint32_t count,
                                           uint32_t components, uint32_t type, const void* data);
 dotVertexAttribute* dotVertexGetAttribute(const dotVertex* vertex, const char* name);
 
-// Returns the size of one value in bytes, or 0 for an unknown type.
+// A vertex may have further values, such as results of an analysis. Returns the size in bytes of
+// one such value of the given type, or 0 for an unknown type.
 uint32_t dotVertexAttributeSize(uint32_t type);
 
-// Tables of named values. Each vertex with such values has one (dotVertex::attributes).
+// A vertex may have further values, such as results of an analysis. They are stored under names in
+// a table of the vertex (dotVertex::attributes). These functions work on such tables.
 dpgHash* dotVertexDataTableCreate();
 dotVertexAttribute* dotVertexDataAdd(dpgHash* table, const char* name, uint32_t count,
                                      uint32_t components, uint32_t type, const void* data);
 void dotVertexDataTablePut(dpgHash* table, const char* name, dotVertexAttribute* entry);
 dotVertexAttribute* dotVertexDataFind(const dpgHash* table, const char* name);
-// Copies one set of values. Returns 0 on success, -1 if an argument is null.
+// A vertex may have further data beside its normal, colour and texture coordinates: sets of values,
+// each with a name. Copies one of these sets to `target`, whose old contents aren't freed. Returns
+// 0 on success, -1 if an argument is null.
 int dotVertexDataCopy(dotVertexAttribute* target, const dotVertexAttribute* source);
-// Copies all sets of values. Returns 0 on success, -1 if an argument is null.
+// Copies all further values of a vertex, such as results of an analysis, from its table to that of
+// another vertex. Returns 0 on success, -1 if an argument is null.
 int dotVertexDataTableCopy(dpgHash* target, dpgHash* source);
 void dotVertexDataFree(dotVertexAttribute* entry);  // frees the values, not the entry
 void dotVertexDataTableFree(dpgHash* table);

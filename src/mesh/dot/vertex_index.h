@@ -17,7 +17,8 @@ class dotVertexIndex {
   dotVertex* find(const dotCoord* coord, uint8_t format, const float* normal, const float* colour,
                   const float* uv, const float* extra);
 
-  // `vertex` must be the newest one of the position.
+  // Adds a vertex to the index. It must have been added to its position after all others, because
+  // find() returns the newest of several matching vertices.
   void add(const dotCoord* coord, dotVertex* vertex);
   void forget(const dotCoord* coord) { positions_.erase(coord); }
 

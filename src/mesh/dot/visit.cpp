@@ -13,7 +13,8 @@ namespace {
 constexpr int kGoOn = 1;
 constexpr float kLargest = std::numeric_limits<float>::max();
 
-// Converts the value with which a callback stopped a loop into the result of the loop.
+// Returns the result of a loop that a callback has stopped with the value `answer`: 0 and -1 are
+// passed on, and anything else is reported as an error.
 int end(int answer, VisitError error, const char* function) {
   if (answer == 0 || answer == -1) return answer;
   return dpgError(error, 1, "Unexpected return from %s\n", function);

@@ -92,8 +92,8 @@ dotLod* dotOctreeFindLod(const dotOctree* octree, float distance) {
 
 namespace {
 
-// Returns the first triangle in `group` and the groups after it, then in the LODs after `lod`, then
-// in `set` and the sets after it.
+// Returns the first triangle at or after a place in the mesh: it searches `group` and the groups
+// after it, then the LODs after `lod`, then `set` and the sets after it.
 dotTriangle* firstFrom(float distance, const dotLodSet* set, const dotLod* lod,
                        const dotGroup* group) {
   for (;;) {
@@ -163,8 +163,9 @@ void freeCoords(dotOctreeNode* node) {
 
 void dotOctreeEmpty(dotOctree* octree) {
   if (octree->triangleIndexBuilt) dotOctreeDropTriangleIndex(octree);
-  // Lines, points and texts are deleted one by one first: they remove themselves from the reference
-  // lists of vertices, which also contain triangles.
+  // Lines, points and texts are deleted one by one first, since they have to remove themselves from
+  // the lists at the vertices. These lists also contain triangles, which are then freed all at
+  // once.
   forEachGroup(octree, kLodEvery, [](dotGroup* group) {
     dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
     while (group->lines) dotLineDelete(group->lines);

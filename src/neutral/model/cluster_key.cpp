@@ -10,12 +10,12 @@ constexpr char kMark[] = "CLUSTERKEY&";
 struct Code {
   const char *letter, *character;
 };
-// Replacements are made in this order, which matters: a later one may change the result of an
-// earlier one.
+// The letters by which a cluster key replaces characters that file names can't contain. The
+// replacements are made in this order, since a later one may change the result of an earlier one.
 constexpr Code kCodes[] = {{"H", "#"}, {"X", "!"},  {"b", "\\"}, {"f", "/"}, {"c", ":"}, {"s", "*"},
                            {"q", "?"}, {"u", "\""}, {"l", "<"},  {"m", ">"}, {"p", "|"}};
 
-// The names in the order of the key.
+// The order in which a cluster key contains its eight names a1 to a8: 0 stands for a1, 5 for a6.
 constexpr int kOrder[] = {0, 5, 6, 1, 7, 2, 3, 4};
 
 }  // namespace

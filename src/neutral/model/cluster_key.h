@@ -1,4 +1,4 @@
-// Cluster keys: eight names in one text.
+// Cluster keys: texts that combine eight names, which are called a1 to a8 here.
 //
 //   CLUSTERKEY&a1&a6&a7!CLUSTERKEY&a2&a8&a3!a4!a5
 //
@@ -14,11 +14,12 @@
 using ndClusterNames = std::array<xstring, 8>;  // a1 to a8
 
 xstring makeClusterKey(const ndClusterNames& names);
-// Splits a key into names. Names for which the key has no part are unchanged. False when a1, a2 or
-// a3 is empty afterwards.
+// Splits a cluster key, a text that makeClusterKey has made from eight names, into these names.
+// Names for which the key has no part are unchanged. Returns false when the first, second or third
+// name is empty afterwards.
 bool parseClusterKey(const xstring& key, ndClusterNames& names);
 
-// Replaces blanks by "%20".
+// Replaces each blank in the text by "%20".
 void escapeBlanks(xstring& text);
 
 // ---- Their characters

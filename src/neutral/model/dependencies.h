@@ -1,11 +1,13 @@
-// Dependencies of a model: their placements, and conversion to other versions of the schema.
+// Dependencies of a model, that is, the other models that it uses, such as its components: their
+// placements, and conversion to other versions of the schema.
 //
 //   const auto newer = convertDependency<ND_Dependency_L05>(older);
 //
 // Each version is made from the one before it, so an older dependency passes through all versions
 // between. J03 can also be made from all versions that extend it; other conversions to older
 // versions don't compile. Attributes that both versions have are shared, except for lists and for
-// those that are converted. An instruction isn't passed from L03 to L05. Null gives null.
+// those that are converted. The attribute CompInstruction isn't passed from L03 to L05. Null gives
+// null.
 #pragma once
 
 #include "neutral/model/elements.h"
@@ -18,13 +20,14 @@
 
 // ---- Placements
 
-// Writes the axes, then the origin times `scale`. `normalise` divides the axes by the length of the
-// first one.
+// Writes the placement of a component as 12 numbers: three axes, then the origin multiplied by
+// `scale`. With `normalise`, the axes are divided by the length of the first one.
 void getPlacementArray(const xrchandle<ND_CompMatrix>& matrix, double scale, double result[12],
                        bool normalise);
 
-// Scales the placement of a component. This is a converter for the dependencies of an L01 model. A
-// scale of 0 or less removes the placement. A dependency without a placement is returned itself.
+// Scales the placement of a component. Pass this object to convertDependencies to scale all
+// components of a model of version L01. A scale of 0 or less removes the placement. A dependency
+// without a placement is returned unchanged.
 struct ScaleCompMatrixL01 {
   double scale;
   bool normalise;
@@ -40,8 +43,8 @@ xrchandle<To> convertComponent(const xrchandle<ND_Component_J03>& component) {
   return result;
 }
 
-// Declares, by pointers to the types, from which version each version is made. The functions have
-// no bodies.
+// Declares from which older version each version of a dependency is converted: the parameter is the
+// newer type, the result the older one. These functions are never called and have no bodies.
 void* ndOlderDependencyOf(ND_Dependency_J03*);
 ND_Dependency_J03* ndOlderDependencyOf(ND_Dependency_L01*);
 ND_Dependency_L01* ndOlderDependencyOf(ND_Dependency_L03*);
@@ -77,7 +80,8 @@ xrchandle<typename To::Data> convertDependency(const xrchandle<From>& dependency
   }
 }
 
-// Converts the dependencies of a model. The result has a new list of new dependencies.
+// Converts the dependencies of a model to another version. Returns a new list with new
+// dependencies, or null when there are none.
 template <class To, class From>
 xrchandle<typename To::Data> convertModelDependencies(const xrchandle<From>& dependencies) {
   if (!xisobject(dependencies.get())) return nullptr;

@@ -26,7 +26,8 @@ inline constexpr ndDimension kLength = DIMENSION("m", Length), kTime = DIMENSION
                              kAngle = DIMENSION("rad", Angle);
 #undef DIMENSION
 
-// The orders of the schema, of names of SI units, and of names made from a system's units.
+// The seven dimensions in three orders: that of the schema, that in the names of SI units, and that
+// in the names of units which are made from a system's units.
 inline constexpr const ndDimension* kDimensions[] = {&kLength,  &kTime,       &kMass, &kTemperature,
                                                      &kCurrent, &kLuminosity, &kAngle};
 inline constexpr const ndDimension* kOrderInSIName[] = {
@@ -36,17 +37,20 @@ inline constexpr const ndDimension* kOrderInSystemName[] = {
 
 inline constexpr xint kOwnSystem = 0;  // `System` of units that can be converted
 
-// Scales are written with nine digits or more, so a unit this near to SI is meant to be SI.
+// Two scales that differ by less than this are equal. Scales are written with nine digits or more,
+// so a unit this near to SI is meant to be SI.
 inline constexpr double kUnitTolerance = 1e-9;
 
-// Returns the factor of a system's unit for units that are made from it. A scale of 0 means that
-// none was given, and counts as 1.
+// Returns the scale of a unit that a system of units contains: how many SI units it is. This is for
+// computing the scale of a compound unit such as mm/sec. A scale of 0 means that none was given,
+// and counts as 1.
 inline double ndFactorOf(ND_UnitDef_K01& unit) {
   const double scale = unit.getScale();
   return scale == 0 || !ndIsSet(scale) ? 1 : scale;
 }
-// Returns the offset of a unit, or 0 when it has none. Only units of plain temperatures need an
-// offset.
+// Returns what must be added to convert a number from the unit to SI, after it was multiplied by
+// the unit's scale: 273.15 for degrees Celsius. Only units of temperature need this; for others the
+// result is 0.
 inline double ndOffsetOf(ND_UnitDef_K01& unit) {
   const double offset = unit.getOffset();
   return ndIsSet(offset) ? offset : 0;

@@ -5,7 +5,7 @@
 
 #include "objects/xcontainers.h"
 
-// Returns the texts or objects of a sequence, without empty places.
+// Returns the elements of a sequence, without null objects. A missing sequence gives no elements.
 template <class Sequence>
 std::vector<typename Sequence::ElemType> ndElements(const xrchandle<Sequence>& sequence) {
   if (!xisobject(sequence.get())) return {};
@@ -25,7 +25,8 @@ std::vector<xstring> ndNamesIn(const Dictionary& dictionary) {
   return names;
 }
 
-// Returns a collection of a data object, and creates the collection when it is missing.
+// Returns the collection that `getter` reads from `owner`. When it is missing, first creates it and
+// stores it with `setter`.
 template <class Owner, class Collection>
 xrchandle<Collection> ndFillable(Owner& owner, xrchandle<Collection> (Owner::*getter)(),
                                  void (Owner::*setter)(xrchandle<Collection>)) {
@@ -33,8 +34,8 @@ xrchandle<Collection> ndFillable(Owner& owner, xrchandle<Collection> (Owner::*ge
   return (owner.*getter)();
 }
 
-// Returns the entries of a dictionary in the order of its slots, without those that have an empty
-// key.
+// Returns the keys and values of a dictionary, in the order in which it stores them. Entries with
+// an empty key are left out.
 template <class Dictionary>
 std::vector<std::pair<xstring, typename Dictionary::ElemType>> ndEntries(
     const xrchandle<Dictionary>& dictionary) {

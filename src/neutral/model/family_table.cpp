@@ -7,8 +7,9 @@ namespace {
 
 constexpr uint8_t kKeepStatus = 128;
 
-// Converts an instance in either direction: items and simple values are shared, collections are
-// new.
+// Converts an instance, which is a variant of a model in its family table, from version J03 to
+// version L03 or back. The result has new lists and dictionaries, but refers to the same columns
+// and to the same contents of the cells.
 template <class To, class From>
 xrchandle<typename To::Data> convertInstance(const xrchandle<From>& instance) {
   const auto result = ndMakeFrom<To>(instance);

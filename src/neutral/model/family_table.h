@@ -1,4 +1,5 @@
-// Family tables: finding and filling instances, and converting tables to the other version.
+// Family tables, the trees of a model's variants (instances): finding and filling instances, and
+// converting tables between the versions J03 and L03.
 //
 // A path consists of the names of instances, beginning with a child of the top instance. An empty
 // path means the top instance. Editing a table: neutral/model/edit/family_table.h.
@@ -15,7 +16,7 @@
 
 bool hasItemNamed(const xstring& name, const xrchandle<ND_ItemSeq_J03>& items);
 
-// Returns the index of the first child with this name, or -1.
+// Returns the index of the first instance with this name, or -1.
 template <class InstanceSeq>
 int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name) {
   const int count = xisobject(instances.get()) ? instances->getarraysize() : 0;
@@ -26,8 +27,9 @@ int indexOfInstance(const xrchandle<InstanceSeq>& instances, const xstring& name
   return -1;
 }
 
-// Returns the instance with this path, or null. `columns` becomes the columns that the last
-// instance above it declares.
+// A path leads to an instance in a family table, the tree of a model's variants: it lists the names
+// of the instances on the way, without the top one. Returns that instance, or null when it doesn't
+// exist. `columns` receives the columns that the instance above it declares.
 template <class FamilyTable>
 auto findFamilyInstance(const xrchandle<FamilyTable>& table, const xrchandle<xstringsequence>& path,
                         xrchandle<ND_ItemSeq_J03>& columns) {
@@ -48,9 +50,10 @@ bool isGeneric(Instance& instance) {
   return xisobject(children.get()) && children->getarraysize() > 0;
 }
 
-// The size of the tree that consists of an instance and everything below it. The tree is endless
-// when an instance is below itself. It also counts as endless when it is too large to go through,
-// which is possible because generics can be shared.
+// The depth and size of a part of a family table, the tree of a model's variants: an instance and
+// everything below it. This part is endless when an instance is below itself. It also counts as
+// endless when it is too large to go through. That is possible because an instance can be in
+// several places, with everything below it.
 struct ndExtent {
   static constexpr int kDeepest = 1000, kMost = 10'000'000;
   bool isEndless() const { return depth > kDeepest || count > kMost; }
@@ -59,15 +62,17 @@ struct ndExtent {
   int64_t count = 1;
 };
 
-// Measures the tree of an instance. `known` keeps the results, so that shared generics are measured
-// only once.
+// Returns the depth and the size of a part of a family table, the tree of a model's variants
+// (instances): that of `instance` and everything below it. `known` keeps the results, so that an
+// instance that occurs in several places is measured only once.
 template <class Instance>
 ndExtent extentOf(Instance& instance, std::unordered_map<const xobject*, ndExtent>& known,
                   int depth = 0) {
   const auto children = instance.getChildren();
   const int size = xisobject(children.get()) ? children->getarraysize() : 0;
   if (size == 0) return {1, 1};
-  // If the instance is below itself, it finds this entry, which means endless.
+  // Until the result is known, `known` contains an extent that counts as endless. If the instance
+  // turns out to be below itself, this extent is found and returned.
   const auto [place, isNew] = known.try_emplace(&instance);
   if (!isNew || depth > ndExtent::kDeepest) return place->second;
   ndExtent extent{1, 1};
@@ -81,7 +86,9 @@ ndExtent extentOf(Instance& instance, std::unordered_map<const xobject*, ndExten
   return known[&instance] = extent;
 }
 
-// Whether a table, or the tree of an instance, is endless (ndExtent).
+// `x` is a family table, the tree of a model's variants, or an instance in it. Returns true when an
+// instance is below itself, so that the tree is endless, or when the tree is too large to go
+// through.
 template <class X>
 bool isEndless(const xrchandle<X>& x) {
   if (!xisobject(x.get())) return false;
@@ -93,8 +100,10 @@ bool isEndless(const xrchandle<X>& x) {
   }
 }
 
-// Returns the topmost instance that declares the column `name`, from `instance` down, or null. The
-// tree of `instance` must not be endless.
+// Searches a part of a family table, the tree of a model's variants (instances): `instance` and all
+// instances below it. Returns the topmost one that declares the column `name`, or null when there
+// is none. If an instance is below itself, the search may never end; findInstanceByItemName checks
+// that first.
 template <class Instance>
 xrchandle<Instance> ndDeclaringInstance(const xrchandle<Instance>& instance, const xstring& name) {
   if (hasItemNamed(name, instance->getItems())) return instance;
@@ -103,8 +112,10 @@ xrchandle<Instance> ndDeclaringInstance(const xrchandle<Instance>& instance, con
   }
   return nullptr;
 }
-// Does the work of ndDeclaringInstance for any instance. Returns null when the tree is endless,
-// too.
+// Searches a part of a family table, the tree of a model's variants (instances): `instance` and all
+// instances below it. Returns the topmost one that declares the column `name`. Returns null when
+// there is none or `instance` is null. Also returns null when an instance is below itself, so that
+// the search would never end.
 template <class Instance>
 xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
                                            const xstring& name) {
@@ -112,8 +123,9 @@ xrchandle<Instance> findInstanceByItemName(const xrchandle<Instance>& instance,
   return ndDeclaringInstance(instance, name);
 }
 
-// Whether every value fits the existing cell with the same key (ndFits). The values may be simple
-// ones.
+// `values` are new values for the cells of one row in a family table, with the names of the columns
+// as keys. Returns true when each has the same type as the cell that it replaces, if there is one.
+// The values may be whole values with units or only their contents, such as a number or a text.
 template <class Cells, class Dictionary>
 bool fitCells(const xrchandle<Dictionary>& values, const xrchandle<Cells>& cells) {
   if (!xisobject(cells.get())) return true;
@@ -144,16 +156,19 @@ void addChild(ND_Instance_L03_i& instance, const xrchandle<ND_Instance_L03>& chi
 
 // ---- Copies and the other version
 
-// Copies an instance without its children and increments. The copy shares the cells, comments and
-// columns. A `verifyStatus` of 128 keeps the old status.
+// Copies an instance without its children and its increments (its own model and system parameters).
+// The copy shares the cells, comments and columns. `verifyStatus` is the host's code for whether
+// the instance was verified; 128 keeps the old one.
 xrchandle<ND_Instance_L03_i> copyInstance(const xrchandle<ND_Instance_L03>& instance,
                                           uint8_t verifyStatus);
 
-// Convert an instance with all its descendants. Null when its tree is endless. The conversion to
-// L03 drops empty comments; the conversion to J03 drops comments, units and increments.
+// Convert an instance with everything below it from version J03 to version L03 or back. They return
+// null when an instance is below itself. The conversion to L03 drops empty comments; the conversion
+// to J03 drops comments, units and increments (an instance's own model and system parameters).
 xrchandle<ND_Instance_L03> convertInstanceJ03ToL03(const xrchandle<ND_Instance_J03>& instance);
 xrchandle<ND_Instance_J03> convertInstanceL03ToJ03(const xrchandle<ND_Instance_L03>& instance);
-// Return null also when the table has no top instance.
+// Convert a family table from version J03 to version L03 or back. They return null when the table
+// has no top instance, or when an instance is below itself.
 xrchandle<ND_FamilyTable_L03> convertFamilyTableJ03ToL03(
     const xrchandle<ND_FamilyTable_J03>& table);
 xrchandle<ND_FamilyTable_J03> convertFamilyTableL03ToJ03(

@@ -4,8 +4,10 @@
 
 namespace {
 
-// An instantiator, or an alternate of one, depending on `Base`. The creator and the propagator may
-// be null.
+// Gives the runtime objects of neutral data: the client's `creator` creates them, and `propagator`
+// writes them. Without `creator` there are no objects, without `propagator` none is written. `Base`
+// is ndinstantiator, or ndinstbase for a part of an instantiator that only handles objects with
+// certain names.
 template <class Base>
 class Instantiator : public Base {
  public:
@@ -41,8 +43,10 @@ class Instantiator : public Base {
   ndpropagator* propagator_;
 };
 
-// An instantiator for a source. For each version that is chained to the source, it chains another
-// one, which uses the propagator at the same place of the propagators' chain.
+// Offers the objects of a client's source to the runtime. The source may have a chain of further
+// sources, one for each version of the data. Each of them gets its own SourceInstantiator, in a
+// chain of the same order. Each SourceInstantiator also gets a propagator, the object that writes
+// data of the same version.
 class SourceInstantiator : public Instantiator<ndinstantiator> {
  public:
   SourceInstantiator(unipdmndsource* source, ndpropagator* propagator, bool isOwner)

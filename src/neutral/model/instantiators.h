@@ -1,5 +1,6 @@
-// Connects objects of a client to the neutral data runtime: instantiators that ask a source for its
-// objects, and propagators that only name a type (neutral/runtime/ndpropagator.h).
+// Connects objects of a client to the neutral data runtime (neutral/runtime/ndpropagator.h), where
+// instantiators create objects and propagators receive them. The instantiators here ask a client's
+// source for its objects; the propagators only name a type.
 //
 // Clients implement the sources. Like instantiators, sources for several versions of the same data
 // are chained.
@@ -23,8 +24,9 @@ class unipdmndsource : public unipdmndcreator {
  public:
   virtual unipdmndsource* getNext() { return nullptr; }
   virtual void release() {}  // called when the source isn't needed any more
-  // Creators that make the objects instead of this source, for plain names and for names with a
-  // '<'. Null for none.
+  // Return creators that make certain objects instead of this source: getTemplateCreator for
+  // objects whose names contain a '<', getPlainCreator for all others. Null: the source makes them
+  // itself.
   virtual unipdmndcreator* getPlainCreator() { return nullptr; }
   virtual unipdmndcreator* getTemplateCreator() { return nullptr; }
 
@@ -41,13 +43,17 @@ class unipdmndtypeinfo {
   ~unipdmndtypeinfo() = default;
 };
 
-// Creates an instantiator for the source. It uses the first propagator of the same type, among
-// `propagators` and the versions chained to them, and releases the source in the end. Returns null
-// when there is no such propagator.
+// Creates an instantiator, an object from which the runtime gets the objects of `source`. It
+// releases the source when it is deleted itself.
+//
+// Propagators are objects that can write data of one type. The instantiator uses the first one of
+// `propagators` that is for the type of the source, and the further versions chained to that one.
+// Returns null when there is no such propagator.
 std::unique_ptr<ndinstantiator> makeInstantiator(unipdmndsource* source,
                                                  std::span<ndpropagator* const> propagators);
 
-// A propagator that refuses every object.
+// A propagator normally receives objects of one type. This one only tells the runtime the name of
+// the type, and refuses every object.
 class unipdmndprop : public ndpropagator {
  public:
   explicit unipdmndprop(unipdmndtypeinfo& type);

@@ -8,8 +8,8 @@
 #include "neutral/schema/parameters.h"
 #include "neutral/schema/values.h"
 
-// Names of parameters with a special meaning: first those of models, then of components, then of
-// both.
+// Names of parameters with a special meaning. The first three are for models, the next four for
+// components, the last one for both.
 inline constexpr char kCommonName[] = "ZOK_COMMON_NAME";
 inline constexpr char kLengthToSI[] = "ZOK_LENGTH_TO_SI";
 inline constexpr char kQMVerified[] = "QM_VERIFIED";
@@ -21,7 +21,8 @@ inline constexpr char kModified[] = "ZOK_MODIFIED";
 
 // ---- Making
 
-// The new definition gets an owner with the code `application`.
+// Creates the definition of a parameter. `application` is the code of the program that defines the
+// parameter; the definition gets this program as its owner.
 xrchandle<ND_ParameterDef_J03> makeParameterDefJ03(
     const xstring& name, const xstring& dbName, int application,
     const xrchandle<ND_ParameAccessTbl>& access, int valueType,
@@ -34,7 +35,7 @@ xrchandle<ND_Parameter_K01> makeStringParameterK01(const xstring& name, const xs
 xrchandle<ND_Parameter_J03> makeRealParameterJ03(const xstring& name, double value);
 xrchandle<ND_Parameter_K01> makeLengthToSIParameter(double factor);
 
-// Appends to the list of a set, which is created when it is missing.
+// Appends a parameter to a set. The set's list is created when it is missing.
 template <class Parameter>
 void addParameter(ND_ParamSet_J03_i& set, const xrchandle<Parameter>& parameter) {
   using Set = ND_ParamSet_J03_i;
@@ -43,20 +44,20 @@ void addParameter(ND_ParamSet_J03_i& set, const xrchandle<Parameter>& parameter)
 
 // ---- Finding
 
-// Returns the parameters of a set, or none when the set is missing.
+// Returns the parameters in a set. A missing set gives an empty list.
 template <class ParamSet>
 auto parametersIn(const xrchandle<ParamSet>& set) {
   return ndElements(xisobject(set.get()) ? set->getParameters() : nullptr);
 }
 
-// Returns null for a parameter without a definition.
+// Returns the name of a parameter, or null when it has no definition.
 template <class Parameter>
 xstring nameOfParameter(Parameter& parameter) {
   const auto definition = parameter.getDefinition();
   return xisobject(definition.get()) ? definition->getTarnName() : xstring();
 }
 
-// Returns the first parameter with this name, or null.
+// Returns the first parameter with this name in a set, or null.
 template <class ParamSet>
 auto findParameter(const xrchandle<ParamSet>& set, const xstring& name) {
   using Found = typename decltype(set->getParameters())::element_type::ElemType;
@@ -67,7 +68,8 @@ auto findParameter(const xrchandle<ParamSet>& set, const xstring& name) {
   return Found();
 }
 
-// Returns the simple value of the parameter `name` when it has this type, else null.
+// Returns the content of the value that the parameter `name` has, such as a number or a text.
+// Returns null when there is no such parameter, or when the content has another type than `type`.
 template <class ParamSet>
 xrchandle<ND_SimpleValue_J03> findSimpleValue(const xrchandle<ParamSet>& set, const xstring& name,
                                               ndValueType type) {
@@ -75,7 +77,7 @@ xrchandle<ND_SimpleValue_J03> findSimpleValue(const xrchandle<ParamSet>& set, co
   return parameter.isNull() ? nullptr : ndSimpleValue(parameter->getValue(), type);
 }
 
-// Returns the text of the parameter `name`, or null when it has none.
+// Returns the text of the parameter `name`, or null when it has no text.
 template <class ParamSet>
 xstring getParameterString(const xrchandle<ParamSet>& set, const xstring& name) {
   const auto text = findSimpleValue(set, name, ND_STRING);
@@ -84,19 +86,26 @@ xstring getParameterString(const xrchandle<ParamSet>& set, const xstring& name) 
 
 // ---- What they say
 
-// Finds the entry of an access table for a level below 5. False when there is none; `value`, which
-// may be null, then gets 0.
+// An access table says for each level of users (0 to 4) what they may do with a parameter. `value`,
+// unless it is null, receives the entry for `level`: above 1, these users may change the parameter.
+// Without such an entry, `value` receives 0 and the result is false.
 bool getAccessValue(uint32_t level, const xrchandle<ND_ParameAccessTbl>& table, int* value);
 bool isNotCommonNameParameter(const xstring& name);
 int indexOfName(const xstring& name, const xrchandle<xstringsequence>& names);  // -1: none
 
 // ---- Other versions. Access tables and simple values are shared
 
-// Converts a parameter. The restriction is dropped; quantity type and description stay unset.
+// Converts a parameter from its J03 form, which models of the versions J03 and L01 have, to the K01
+// form of later models. The restriction of its values is dropped; quantity type and description
+// stay unset.
 xrchandle<ND_Parameter_K01> toParameterK01(const xrchandle<ND_Parameter_J03>& parameter);
-// Never returns null.
+// Converts a set of parameters from its J03 form, which models of the versions J03 and L01 have, to
+// the K01 form of later models. Never returns null: a missing set gives an empty one.
 xrchandle<ND_ParamSet_K01> toParamSetK01(const xrchandle<ND_ParamSet_J03>& parameters);
-// Converts a parameter without its default and restriction. The value keeps its unit.
+// Converts a parameter from its K01 form to the J03 form, which only models of the versions J03 and
+// L01 have. Its default value and the restriction of its values are dropped; the value keeps its
+// unit.
 xrchandle<ND_Parameter_J03> convertParameterK01ToJ03(const xrchandle<ND_Parameter_K01>& parameter);
-// Returns null when there are no parameters.
+// Converts a set of parameters from its K01 form to the J03 form, which only models of the versions
+// J03 and L01 have. Returns null when there are no parameters.
 xrchandle<ND_ParamSet_J03> convertParamSetK01ToJ03(const xrchandle<ND_ParamSet_K01>& parameters);

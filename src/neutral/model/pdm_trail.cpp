@@ -4,7 +4,7 @@
 
 namespace {
 
-// Actions of records that contain a revision.
+// The actions in a trail (the history of a model) that are recorded together with a revision.
 enum : xint { kCheckedIn = 1004, kCheckedOut = 1005 };
 
 bool isFrom(ND_PDMTRecord_L03& record, int application, int instance) {

@@ -5,7 +5,8 @@
 
 #include "neutral/schema/records.h"
 
-// Creates a trail with one record, which has the current time.
+// Creates a trail (the history of a model) with one record: at the current time, the application
+// with this code and instance id had the model at this revision.
 xrchandle<ND_PDMTrail_L03> makePDMTrailL03(int application, int instance, const xstring& revision);
 
 enum ndRevisionStatus {
@@ -15,12 +16,14 @@ enum ndRevisionStatus {
   ND_REVISION_UNKNOWN,  // no record has a revision of this instance
 };
 
-// Finds the newest revision of an application's instance. `status` says whether its number is
-// `text`, and `tail` becomes the part after its "#". False when there is no trail.
+// Finds the newest revision, such as "3#text", that the application with this code and instance id
+// has recorded in the trail (the history of a model). `status` receives an ndRevisionStatus, which
+// says whether the part before the "#" is equal to `text`. `tail` receives the part after the "#".
+// Returns false when there is no trail.
 bool findPDMTRevisionL03(const xrchandle<ND_PDMTrail_L03>& trail, int application, int instance,
                          const xstring& text, int& status, xstring& tail);
 
 xstring makePDMTRevString(int number, const xstring& text);
-// Splits a text at its first "#". Returns the position of the "#", or -1 when there is none. When
-// nothing is before the "#", both parts are unchanged.
+// Splits a revision such as "3#text" at its first "#" into `head` and `tail`. Returns the position
+// of the "#", or -1 when there is none. When nothing is before the "#", both parts are unchanged.
 int splitPDMTRevString(const xstring& source, xstring& head, xstring& tail);

@@ -36,7 +36,7 @@ ndValueL03 sum(xreal a, xreal b) { return makeValue(&ND_SimpleValue_L03::setReal
 ndValueL03 sum(const xstring& a, const xstring& b) {
   return makeValue(&ND_SimpleValue_L03::setString, xstring(a.c_str(), b.c_str()));
 }
-// Objects can't be added, so the sum is an empty value of the same kind.
+// Icons, links and users can't be added, so their sum is an empty value of the same type.
 ndValueL03 sum(const xrchandle<ND_Icon_L03>&, const xrchandle<ND_Icon_L03>&) {
   return makeValue(&ND_SimpleValue_L03::setIcon, nullptr);
 }
@@ -126,7 +126,8 @@ ndValueL03 combine(xint operation, const SimpleValue& a, const SimpleValue& b) {
 
 // ---- Enumerations
 
-// Whether two values are the same entry of an enumeration, which can't contain reals and links.
+// Returns true when two values are the same entry of an enumeration. Real numbers and links can't
+// be entries.
 bool isSameEntry(const SimpleValue& a, const SimpleValue& b) {
   if (a->getdiscr() != b->getdiscr()) return false;
   switch (a->getdiscr()) {
@@ -155,7 +156,8 @@ xint enumPosition(const xrchandle<ND_EnumRestriction_L03>& entries, const Simple
   return -1;
 }
 
-// Returns the enumeration to which the parameter named by the relation is restricted, or null.
+// A relation is a formula. If it consists only of a parameter whose values are restricted to an
+// enumeration, returns that enumeration, else null.
 xrchandle<ND_EnumRestriction_L03> findEnumeration(RelationResolver& resolver,
                                                   const ndRelation& relation) {
   constexpr xint kReference = 2, kEnumeration = 2;  // labels of the unions
@@ -187,7 +189,8 @@ class Evaluator {
   }
 
  private:
-  // Each level takes some stack; trees written by people have a dozen levels.
+  // The maximum depth of a relation. Each level needs some memory on the stack; relations written
+  // by people have a dozen levels.
   static constexpr size_t kDeepest = 1000;
 
   ndValueL03 evaluateNode(ND_StructRelation_L03& relation) {
@@ -265,8 +268,8 @@ class Evaluator {
 
   RelationResolver& resolver_;
   std::vector<ND_StructRelation_L03*> path_;  // from the root to the current relation
-  // Values that are known already. Relations may share parts; without this, the work could double
-  // with each level.
+  // A relation (a formula) whose value was already computed, and this value. Relations may share
+  // parts; without keeping the values, the work could double with each level.
   struct Known {
     ndRelation relation;  // kept alive, so that no other relation gets its address
     ndValueL03 value;

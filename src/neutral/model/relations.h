@@ -11,8 +11,8 @@
 using ndRelation = xrchandle<ND_StructRelation_L03>;
 using ndValueL03 = xrchandle<ND_Value_L03>;
 
-// Finds the parameters to which a relation refers. Both functions return null for a parameter that
-// doesn't exist.
+// Finds the parameters that a relation (a formula) names. Callers of evaluateRelation implement
+// this. Both functions return null when there is no such parameter.
 class RelationResolver {
  public:
   virtual xrchandle<ND_ParameterDef_L03> findParameterDef(const xstring& name) = 0;
@@ -22,9 +22,9 @@ class RelationResolver {
   ~RelationResolver() = default;
 };
 
-// Computes the value of a relation. Units and tolerances are ignored. When a parameter in the
-// comparison is restricted to an enumeration, "less" and "greater" follow the order of the
-// enumeration.
+// Computes the value of a relation, which is a formula with parameters; null when that isn't
+// possible. Units and tolerances are ignored. When a parameter is compared whose values are
+// restricted to an enumeration, "less" and "greater" follow the order of the enumeration.
 ndValueL03 evaluateRelation(const ndRelation& relation, RelationResolver& resolver);
 
 // ---- Building
@@ -48,6 +48,7 @@ inline ndRelation makeLess(const ndRelation& left, const ndRelation& right) {
 ndRelation makeSwitch(const ndRelation& condition, const ndRelation& whenTrue,
                       const ndRelation& whenFalse);
 
-// Returns the definition of the parameter "RELEASE_STATUS", which says whether the release level
-// has reached "Released".
+// Returns the definition of the parameter "RELEASE_STATUS". Its value is computed from the model's
+// release level: "Released to customers" if that is at least "Released", else "Not released to
+// customers".
 xrchandle<ND_ParameterDef_L03> buildReleaseStatusDef();

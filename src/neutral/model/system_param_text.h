@@ -13,22 +13,23 @@
 
 // ---- A whole set
 
-// Returns null when there are no parameters.
+// Writes each parameter of the set as a text. Returns null when there are no parameters.
 xrchandle<xstringsequence> writeSystemParameters(
     const xrchandle<ND_SystemParameters_J03>& parameters);
 
-// Ignores texts of another format. Returns null for an empty list.
+// Reads parameters that writeSystemParameters has written, and ignores texts of another format.
+// Returns null for an empty list.
 xrchandle<ND_SystemParameters_J03> readSystemParameters(const xrchandle<xstringsequence>& texts);
 
-// ---- Single parameters. Writing appends to `output`; reading removes what it has read from
-// `input`
+// ---- Single parameters: writing appends to `output`, reading removes from `input`
 
 void writeParameter(xstring& output, const xrchandle<ND_Parameter_J03>& parameter);
 void writeParamName(xstring& output, const xrchandle<ND_ParameterDef_J03>& definition);
-// Ignores values other than texts and booleans.
+// Appends the value of a parameter. Values other than texts and booleans are left out.
 void writeParamValue(xstring& output, const xrchandle<ND_Value_J03>& value);
 
-// Return false, with the result unchanged, when `input` doesn't begin with such an element.
+// Read a parameter, or only its name or value, from the beginning of `input` and remove the text
+// there. They return false, with the result unchanged, when `input` begins with something else.
 bool readParameter(std::string_view& input, xrchandle<ND_Parameter_J03>& parameter);
 bool readParamName(std::string_view& input, xrchandle<ND_ParameterDef_J03>& definition);
 bool readParamValue(std::string_view& input, xrchandle<ND_Value_J03>& value);
@@ -42,6 +43,7 @@ void appendTagged(xstring& output, const char* tag, std::string_view text);
 // Always returns true.
 bool unescapeText(std::string_view& input, xstring& text);
 
-// Reads the element at the beginning of `input`. False when there is none. An element without an
-// end tag only sets `tag` and stays in `input`.
+// Reads the element at the beginning of `input`, such as <N>name</N>, and removes it there. `tag`
+// receives "N" and `text` its contents. Returns false when there is no element. When the end tag is
+// missing, only `tag` is set and `input` is unchanged.
 bool readTagged(std::string_view& input, xstring& tag, xstring& text);

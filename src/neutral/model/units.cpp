@@ -42,12 +42,12 @@ std::optional<double> realOf(const xrchandle<ND_Value_K01>& value) {
   return real->getReal();
 }
 
-// Whether numbers can be converted with this unit.
+// Returns true when the unit has a scale, so that numbers can be converted from and to this unit.
 bool hasScale(const Unit& unit) {
   return xisobject(unit.get()) && unit->getScale() != 0 && ndIsSet(unit->getScale());
 }
 
-// toSI and fromSI need a unit with a scale (hasScale).
+// Convert a number from a unit to SI units, or back. The unit must have a scale (see hasScale).
 double toSI(double number, const Unit& unit) {
   return number * unit->getScale() + ndOffsetOf(*unit);
 }

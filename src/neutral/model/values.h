@@ -5,15 +5,16 @@
 #include "neutral/schema/parameters.h"
 #include "neutral/schema/values.h"
 
-// Tolerances that the library writes into values.
+// The tolerances for comparing that new values get: that of real numbers, and -1 (none) for texts.
 inline constexpr double kRealEpsilon = 1e-9, kTextEpsilon = -1;
 
-// False for the two special numbers that mean "no value".
+// Returns true for a real number, and false for the two special numbers that mean "no value".
 inline bool ndIsSet(xreal number) {
   return number != xrealNil && number != xreserved<xreal>::uninit;
 }
 
-// The variants of a simple value, which are also the value types of parameter definitions.
+// The types of data that a value can contain, such as a number, a text or a link. The definition of
+// a parameter uses the same numbers for the type of the parameter's value.
 enum ndValueType : xint {
   ND_BOOL = 1,
   ND_INTEGER,
@@ -25,7 +26,8 @@ enum ndValueType : xint {
   ND_USER,
 };
 
-// Creates a value. `setter` is the function of ND_SimpleValue_J03 for the kind of content, as in
+// Creates a value with the given content and tolerance. `setter` is the function of
+// ND_SimpleValue_J03 that stores content of this type, as in
 // makeValue<ND_Value_K01>(&ND_SimpleValue_J03::setReal, 2.5, kRealEpsilon).
 template <class Value, class Content>
 xrchandle<typename Value::Data> makeValue(void (ND_SimpleValue_J03::*setter)(Content),
@@ -38,17 +40,19 @@ xrchandle<typename Value::Data> makeValue(void (ND_SimpleValue_J03::*setter)(Con
   return value;
 }
 
-// `unit` may be null.
+// Creates a value with a real number and the tolerance `epsilon`. `unit` may be null.
 xrchandle<ND_Value_K01> makeRealValueK01(double value, double epsilon,
                                          const xrchandle<ND_UnitDef_K01>& unit);
 
-// Converts a value. The simple value is shared, and there is no unit.
+// Converts the value of a parameter from its J03 form, which models of the versions J03 and L01
+// have, to the K01 form of later models. The result refers to the same content (a number, a text
+// ...) and has no unit.
 xrchandle<ND_Value_K01> convertValueJ03ToK01(const xrchandle<ND_Value_J03>& value);
 
-// Returns the simple value of `value` when it has this type, else null.
+// Returns the content of `value` when it has the type `type`, else null.
 xrchandle<ND_SimpleValue_J03> ndSimpleValue(const xrchandle<ND_Value_J03>& value, ndValueType type);
 
-// Returns the type of a value or a simple value, or a number below ND_BOOL for an empty one.
+// Returns the type of a value (an ndValueType), or a number below ND_BOOL when the value is empty.
 template <class Value>
 xint ndKindOf(const xrchandle<Value>& value) {
   if (!xisobject(value.get())) return 0;
@@ -58,31 +62,34 @@ xint ndKindOf(const xrchandle<Value>& value) {
     return ndKindOf(value->getValue());
   }
 }
-// Whether `value` can replace `old`: both must have the same type, unless one of them is empty.
+// Returns true when `value` can replace `old`: both must have the same type, unless one of them is
+// empty.
 template <class Value, class Old>
 bool ndFits(const xrchandle<Value>& value, const xrchandle<Old>& old) {
   const xint kind = ndKindOf(value), oldKind = ndKindOf(old);
   return kind == oldKind || kind < ND_BOOL || oldKind < ND_BOOL;
 }
 
-// Turns an integer id into the key of a dictionary.
+// Returns the text under which an object with this id is stored in a dictionary.
 xstring intToXString(int id);
 
 // ---- Texts as values of a dictionary, by the same keys
 
 xrchandle<ND_ValueDict_J03> makeValueDictJ03(const xrchandle<xstringdictionary>& texts);
 xrchandle<ND_ValueDict_K01> makeValueDictK01(const xrchandle<xstringdictionary>& texts);
-// Values that aren't texts are left out. Returns null when none is left.
+// Return the texts among the values, with the same keys. Other values are left out. They return
+// null when no text is left.
 xrchandle<xstringdictionary> makeStringDictJ03(const xrchandle<ND_ValueDict_J03>& values);
 xrchandle<xstringdictionary> makeStringDictK01(const xrchandle<ND_ValueDict_K01>& values);
 
 // ---- Settings of the library, for the whole process. Both setters return the old value
 
-// Sets the number of entries for which a new dictionary of K01 values has room. It influences their
-// order.
+// Sets for how many entries a new dictionary with values of version K01 has room. This influences
+// the order of the entries. Returns the old setting.
 int setValueDictDefaultSize(int size);
 xrchandle<ND_ValueDict_K01> makeEmptyValueDictK01(int expected = 0);
 
-// A flag for clients; the library doesn't read it.
+// Return or set a flag that this library only keeps for its clients. It has no effect on the
+// library.
 bool getModelLibraryFlag();
 bool setModelLibraryFlag(int flag);

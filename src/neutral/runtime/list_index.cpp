@@ -100,7 +100,9 @@ void ndListIndex::noteChanges(std::span<const xobject* const> changed) {
   }
 }
 
-// Whether the list changed just once, and nothing changed after it.
+// Each function that reports a change of the list calls this one. Returns true when that change is
+// the only one since the last report, so that the index can be corrected without reading the whole
+// list.
 bool ndListIndex::isOnlyChange() {
   if (!changes_.read(changed_)) isCurrent_ = false;
   if (changed_.empty() || changed_.back() != list_) isCurrent_ = false;

@@ -12,10 +12,14 @@
 #include "objects/changes.h"
 #include "objects/xcontainers.h"
 
-// A special name that all entries have whose `key` list isn't empty, such as generics.
+// A special name for searches. It finds all entries that contain other objects, such as the
+// instances of a family table that have children. More exactly: those with a collection that isn't
+// empty in an attribute that the schema marks with `key`.
 inline constexpr char ndFilledList[] = "\x01";
 
-// Collects the keys of an entry. Every object of the schema with keys has readKeys(ndKeys&).
+// Collects the texts by which an entry of a list can be found, such as its name. The schema marks
+// the attributes with these texts with `key`. Every class with such attributes has a function
+// readKeys(ndKeys&), which adds them.
 class ndKeys {
  public:
   void add(const xstring& text);  // letter case is ignored
@@ -32,7 +36,8 @@ class ndKeys {
       if (part->getarraysize() > 0) add(ndFilledList);
     }
   }
-  // Watches an object: when it changes, the keys that were read from it are read again.
+  // The texts by which an entry of a list can be found, its keys, are read from this object.
+  // Watches the object: when it changes, the keys are read again.
   void watch(xobject& object);
 
  private:
@@ -45,18 +50,20 @@ class ndListIndex {
   explicit ndListIndex(xobject& list) : list_(&list) { list.watch(); }
   virtual ~ndListIndex() = default;
 
-  // Returns the places of all entries that have one of the names, in ascending order. Other entries
-  // may be among them, so check the entry at each place. Empty names aren't found.
+  // Returns the indices of all entries that have one of the names, in ascending order. Other
+  // entries may be among them, so check each entry. Empty names aren't found.
   std::vector<int> find(std::span<const xstring> names);
 
-  // Call one of these functions directly after the change that it names. After any other change of
-  // the list, the whole list has to be read again.
+  // After changing the list, call the function below that describes the change, directly after it.
+  // After any other change, the whole list has to be read again.
   void appended();
   void replaced(int place);
   void removed(int a, int b);  // as xtbsequence::removeRange
 
  private:
-  // A key, or an object from which a key was read. A note is valid until its entry is read again.
+  // An element of the hash table. It leads to an entry of the list, either from a text by which the
+  // entry can be found or from an object that contains such a text. It is valid until the entry is
+  // read again.
   struct Note {
     uint32_t code;
     uint32_t reading;
@@ -81,12 +88,15 @@ class ndListIndex {
   std::vector<const xobject*> changed_;
   bool isCurrent_ = false;  // `entries_` agrees with the list
 
-  // The numbers of the entries, which ascend along the list.
+  // The number of the entry at each place of the list. An entry keeps its number while others are
+  // removed, so the numbers ascend.
   std::vector<int> entries_;
   std::vector<uint32_t> readings_;  // by number: how often the entry was read
   std::vector<int> unread_;         // to be read before the next search
   std::vector<Note> notes_;
-  // First note in each slot, which is given by the last bits of the code.
+  // The notes form a hash table, which leads from texts to the entries of the list that can be
+  // found by them. For each slot of the table, this is the index in `notes_` of the first note, or
+  // -1. The last bits of a note's code are the number of its slot.
   std::vector<int> notesAt_;
   size_t limit_ = 0;  // with more notes than this, all entries are read again
 };

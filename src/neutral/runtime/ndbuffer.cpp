@@ -6,7 +6,9 @@
 
 namespace {
 
-// The parts of both ends that handle an object with this name.
+// An instantiator, which creates an object, and a propagator, which receives it. Both may have an
+// alternate that does their work for objects with certain names. For such an object, these are the
+// two alternates.
 struct Parts {
   ndinstbase* instantiator;
   ndpropbase* propagator;

@@ -1,5 +1,6 @@
-// Connects an instantiator with the propagator that receives its object. The object is created
-// once, at the first call, and released with the buffer; a failed attempt isn't repeated.
+// A buffer connects an instantiator, which creates an object of neutral data, with the propagator
+// that receives it. The object is created once, at the first call, and released with the buffer; a
+// failed attempt isn't repeated.
 //
 // A buffer owns neither end, so it must not outlive the registry that contains them. The host calls
 // the virtual functions by their position in the table, so their order must not change.

@@ -35,5 +35,5 @@ void ndSetPropTracer(ndtracer* tracer);
 void* ndGetSpareHook();  // the runtime doesn't use it
 void ndSetSpareHook(void* hook);
 
-// Returns a name that can be printed in the trace, even for null.
+// Returns `name`, or "<null>" when it is null, so that it can be printed.
 inline const char* ndTraceName(const char* name) { return name ? name : "<null>"; }

@@ -1,4 +1,5 @@
-// Instantiators that come with the runtime.
+// Instantiators that come with the runtime. An instantiator creates objects of neutral data
+// (ndpropagator.h).
 #pragma once
 
 #include <map>
@@ -6,7 +7,9 @@
 
 #include "neutral/runtime/ndbuffer.h"
 
-// Writes the object of a buffer through the buffer's propagator.
+// An instantiator normally creates objects, and a propagator receives them through a buffer, which
+// connects the two. This instantiator creates none. It only writes the object that `buffer` already
+// holds, through the propagator to which the buffer is connected.
 class ndinstantiator_buff : public ndinstantiator {
  public:
   explicit ndinstantiator_buff(std::unique_ptr<ndbuffer> buffer) : buffer_(std::move(buffer)) {}
@@ -21,8 +24,10 @@ class ndinstantiator_buff : public ndinstantiator {
   std::unique_ptr<ndbuffer> buffer_;
 };
 
-// Reads objects from `source` through the propagator called `name`, which must outlive this object.
-// Without such a propagator, it creates no objects and has no type.
+// Creates objects by reading them from `source`. Only a propagator (a receiver of such objects)
+// knows the type of the source, so the one that is called `name` in `propagators` does the reading.
+// It must outlive this object. When there is no such propagator, no objects are created, and
+// getNdType returns null.
 class ndinstantiator_stream : public ndinstantiator {
  public:
   using Propagators = std::map<std::string, ndpropagator*, std::less<>>;

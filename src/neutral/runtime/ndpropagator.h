@@ -9,7 +9,8 @@
 
 #include "objects/xobject.h"
 
-// The part of an instantiator that handles one type.
+// Creates objects of one type. An instantiator is such an object, and may contain others that
+// create the objects with certain names.
 class ndinstbase {
  public:
   virtual ~ndinstbase() = default;
@@ -17,30 +18,36 @@ class ndinstbase {
   virtual bool writeData(void* sink, const char* objname);
   virtual bool writeDataSecondary(void* sink, const char* objname);
   virtual const char* getNdType() = 0;  // "module::Type"
-  // Returns an object with a reference for the caller, who gives it back with release. Null for
-  // none.
+  // Creates an object. Returns null when there is none. The caller gets a reference and gives it
+  // back with release.
   virtual xobject* instantiate(const char* name) = 0;
   virtual void release(xobject** object) = 0;
 };
 
-// The part of a propagator that handles one type.
+// Receives objects of one type. A propagator is such an object, and may contain others that receive
+// the objects with certain names.
 class ndpropbase {
  public:
   virtual ~ndpropbase() = default;
 
-  // fetch and fetchFromSource give the caller a reference, which release takes back.
+  // Get an object from the place where this class stores the objects that it receives: by its key
+  // there, or from a source such as a stream. Only the derived class knows the types of `key` and
+  // `source`. The caller gets a reference and gives it back with release.
   virtual xobject* fetch(void* key);
   virtual xobject* fetchFromSource(void* source);
   virtual void release(xobject** object);
   virtual bool writeData(xobject* object, void* sink);
   virtual bool writeDataSecondary(xobject* object, void* sink);
   virtual const char* getNdType() = 0;
-  // Receives an object, which still belongs to the caller: attach it to keep it.
+  // Receives an object that was created under the name `name`. The caller may release the object
+  // after the call, so attach it (count a reference) to keep it. Returns false to refuse it.
   virtual bool propagate(xobject* object, const char* name) = 0;
 };
 
-// An element of a chain. An alternate replaces its element when both ends have one: `plainAlt` for
-// objects whose names have no '<', `angleAlt` for names with it.
+// An instantiator creates objects, a propagator receives them. Both can form chains, and this is an
+// element of such a chain. It may have alternates that do its work for objects with certain names:
+// `angleAlt` for names that contain a '<', `plainAlt` for all others. An alternate is only used
+// when the instantiator and the propagator that are connected both have one.
 template <class Owner, class Part>
 class ndregnode {
  public:

@@ -10,8 +10,9 @@ bool fits(ndinstantiator* inst, ndpropagator* prop, ndtypefilter filter, void* c
   return made && taken && !strcmp(made, taken) && (!filter || filter(context, taken));
 }
 
-// Creates a buffer for two ends that fit. Their chains are connected at the last level down to
-// which the types agree.
+// Creates a buffer, which passes objects from an instantiator to a propagator of the same type.
+// Both may have a chain of newer versions. The buffer connects the newest version up to which the
+// types in both chains agree.
 std::unique_ptr<ndbuffer> connect(ndinstantiator* inst, ndpropagator* prop,
                                   ndtypefilter filter = nullptr, void* context = nullptr) {
   while (inst->next() && prop->next() && fits(inst->next(), prop->next(), filter, context)) {

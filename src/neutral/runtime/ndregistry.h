@@ -19,7 +19,8 @@
 using ndkeycompare = int32_t (*)(uint32_t entryKey, uint32_t key);  // returns non-zero for a match
 using ndtypefilter = bool (*)(void* context, const char* ndtype);
 
-// The registered objects of one kind, in the order of registration.
+// All registered instantiators, which create objects, or all propagators, which receive them, in
+// the order in which they were added.
 template <class Stored>
 class ndintregistry {
  public:
@@ -39,7 +40,8 @@ class ndintregistry {
       if ((entry.mask & mask) && (!compare_ || compare_(entry.key, key)))
         out.push_back(entry.object.get());
   }
-  // Returns the first object with this mask for which `accepts` returns true, or null.
+  // Returns the first object for which `accepts` returns true, or null. Only considers objects that
+  // were added with a mask that has a bit in common with `mask`.
   template <class Accepts>
   Stored* first(uint32_t mask, Accepts accepts) const {
     for (const Entry& entry : entries_)
@@ -57,13 +59,15 @@ class ndintregistry {
   std::vector<Entry> entries_;
 };
 
-// The host calls the virtual functions by their position in the table, so their order must not
-// change, and none may come before them.
+// Contains instantiators, which create objects, and propagators, which receive them, and connects
+// those for the same type of object. The host calls the virtual functions by their position in the
+// table, so their order must not change, and none may come before them.
 class ndregistry final {
  public:
   using Buffers = std::vector<std::unique_ptr<ndbuffer>>;
 
-  // Without `compare`, every key matches.
+  // Every object is registered with a key, and searches for objects have a key, too. `compare`
+  // tells whether the two match. Without it, every key matches.
   explicit ndregistry(ndkeycompare compare = nullptr)
       : propagators_(compare), instantiators_(compare) {}
 
@@ -72,12 +76,20 @@ class ndregistry final {
   virtual bool findPropagators(uint32_t key, uint32_t mask, std::vector<ndpropagator*>& out);
   virtual bool findInstantiators(uint32_t key, uint32_t mask, std::vector<ndinstantiator*>& out);
 
-  // Creates a buffer for each element that has a partner of its type, and skips the others. Two
-  // chains are connected at the last level down to which their types agree. Only the first partner
-  // counts, so a second receiver of the same type is only reached by connectPropagators.
+  // An instantiator creates objects, a propagator receives them. Connects each instantiator with
+  // the first propagator of the same type that was added with a mask that has a bit in common with
+  // `mask`. For each such pair it stores a buffer, which passes objects between the two, in `out`.
+  // Instantiators without a partner are skipped. Always returns true.
+  //
+  // When both are chains of versions, the newest version that both have is connected. A second
+  // propagator of the same type is only reached by connectPropagators.
   virtual bool connectInstantiators(const std::vector<ndinstantiator*>& insts, uint32_t mask,
                                     Buffers& out);
-  // `filter` may be null. It returns false for types of propagators that are refused.
+  // An instantiator creates objects, a propagator receives them. Connects each propagator with the
+  // first instantiator of the same type that was added with a mask that has a bit in common with
+  // `mask`. For each such pair it stores a buffer, which passes objects between the two, in `out`.
+  // `filter`, unless it is null, returns false for types that must not be connected; it gets
+  // `context`. Always returns true.
   virtual bool connectPropagators(const std::vector<ndpropagator*>& props, uint32_t mask,
                                   ndtypefilter filter, void* context, Buffers& out);
 
@@ -86,6 +98,7 @@ class ndregistry final {
 
  private:
   ndintregistry<ndpropagator> propagators_;
-  // Destroyed first: some give objects back to propagators.
+  // Declared last, so that the instantiators are destroyed before the propagators: some
+  // instantiators need a propagator to release their objects.
   ndintregistry<ndinstantiator> instantiators_;
 };

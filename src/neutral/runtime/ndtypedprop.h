@@ -14,10 +14,12 @@
 #include "objects/xrtti.h"
 #include "objects/xstring.h"
 
-// The common part of the receivers of all classes.
+// A propagator receives objects of one class. This base does the work that is the same for all
+// classes.
 class ndxtypedprop : public ndpropagator {
  public:
-  // These functions use the stores of ndhooks.h. Without a store, they fetch and write nothing.
+  // Read and write objects in the stores (ndstore) that a program has set in ndhooks.h. Without a
+  // store, the functions fetch and write nothing.
   xobject* fetch(void* key) override;
   xobject* fetchFromSource(void* source) override;
   void release(xobject** object) override;
@@ -28,7 +30,9 @@ class ndxtypedprop : public ndpropagator {
   bool propagate(xobject* object, const char* name) override;
 
  protected:
-  // `ndtype` replaces the name of `type`, unless it is null.
+  // `type` describes the class of the objects that this propagator accepts. They are created by an
+  // instantiator for the type with the same name or, unless `ndtype` is null, for the type with the
+  // name `ndtype`.
   ndxtypedprop(const xrtti& type, const char* ndtype) : type_(type), ndtype_(ndtype) {}
 
  private:

@@ -18,8 +18,8 @@
 
 #include "neutral/runtime/list_index.h"
 
-// A field of a copy by which lists are searched (`key` in the schema). It reports every assignment,
-// so that indexes of these lists are updated.
+// A field of an editable copy by which lists are searched (marked `key` in the schema). It reports
+// every assignment, so that the indexes of these lists are updated.
 template <class T>
 class ndKeyField {
  public:
@@ -40,18 +40,21 @@ class ndKeyField {
   T value_ = xblank<T>();
 };
 
-// The base of all overlays. With `startsEmpty`, getModified makes an empty copy when there is no
-// object underneath.
+// The base of all overlays. An overlay shows another object, and makes a copy of it when it is
+// changed. With `startsEmpty`, getModified makes an empty copy when there is no object to show.
 template <class Interface, class Copy, bool startsEmpty = false>
 class ndOverlay : public virtual Interface {
  public:
   explicit ndOverlay(xrchandle<Interface> underlying) : underlying_(std::move(underlying)) {}
 
-  // Returns what the overlay shows: the copy if there is one, else the object underneath.
+  // Returns the object from which the overlay takes its data: the original or, after a change, the
+  // overlay's own copy.
   xrchandle<Interface> getCurrent() const {
     return modified_.isNull() ? underlying_ : xrchandle<Interface>(modified_);
   }
-  // Returns the copy, which is made at the first call. Null when there is nothing to copy.
+  // Returns the overlay's own copy of the object that it shows. The copy is made at the first call
+  // and may be changed. When there is no object to copy, returns null or, with `startsEmpty`, makes
+  // an empty copy.
   xrchandle<Copy> getModified() {
     if (!modified_.isNull()) return modified_;
     if (xisobject(underlying_.get())) {
@@ -65,15 +68,17 @@ class ndOverlay : public virtual Interface {
 
   bool isModified() const { return !modified_.isNull(); }
 
-  // Number of the first view that returned this overlay for changes; 0: none.
+  // The number of the editable collection that contained this overlay first, or 0 if none has. By
+  // this number, a collection recognises the overlays that may be changed through it.
   uint64_t view = 0;
 
  protected:
-  // Calls a getter of the current object. Returns an unset value when there is none.
+  // Calls a getter of the object that the overlay shows now: the original or, after a change, the
+  // changed copy. Returns an unset value when there is no object.
   template <class Owner, class Value>
   Value read(Value (Owner::*getter)()) const {
-    // A plain pointer, without counting references, since searches of lists call this function
-    // often.
+    // Use a plain pointer instead of a handle: searches of lists call this function often, and
+    // counting references would slow them down.
     Interface* current = underlying_.get();
     if (!modified_.isNull()) current = modified_.get();
     return xisobject(current) ? (current->*getter)() : xblank<Value>();
@@ -86,13 +91,17 @@ class ndOverlay : public virtual Interface {
   xrchandle<Copy> modified_;
 };
 
-// Returns what an overlay or a view in a copy shows, or null when `part` is null.
+// An overlay shows the data of an original object until the object is edited, and then those of an
+// edited copy. Returns the object whose data it shows now. For an editable collection, returns the
+// collection that holds its elements. Returns null when `part` is null.
 template <class Part>
 auto ndShown(const xrchandle<Part>& part) {
   return part.isNull() ? decltype(part->getCurrent())() : part->getCurrent();
 }
 
-// Returns the overlay itself, so that its holder sees later changes. Null when it shows nothing.
+// Returns `part` itself: an overlay, which shows an original object or, once that was edited, a
+// changed copy. So the caller sees later changes, too. In contrast, ndShown returns the object that
+// is shown now. Returns null when the overlay shows no object.
 template <class Part>
 xrchandle<typename Part::Interface> ndDirect(const xrchandle<Part>& part) {
   if (!xisobject(ndShown(part).get())) return nullptr;
@@ -101,12 +110,14 @@ xrchandle<typename Part::Interface> ndDirect(const xrchandle<Part>& part) {
 
 // ---- Collections
 
-// The class of the overlays of a collection's elements.
+// In an editable collection, each element is shown through an overlay, an object that copies the
+// element when it is changed. This is the class of these overlays.
 template <class Collection>
 using ndElementOverlay = typename Collection::ElemType::element_type::Overlay;
 
-// Knows which overlays belong to a view. Overlays of earlier views underneath look the same, but
-// must not be changed.
+// Knows which overlays belong to an editable collection, so that changes may go into them. If the
+// collection was made from another editable one, its elements are overlays already. But those
+// belong to the other collection and must not be changed, so they get overlays of their own here.
 template <class Overlay>
 class ndOwnOverlays {
  public:
@@ -118,8 +129,9 @@ class ndOwnOverlays {
     if (overlay->view != view_) shared_.emplace(overlay.get(), overlay);
     return overlay;
   }
-  // Returns the element itself when it is one of the view's overlays. For any other element,
-  // creates an overlay and passes it to `keep`.
+  // Returns the overlay through which an element can be edited. If the element already is an
+  // overlay of this collection, that is the element itself. Otherwise creates a new overlay, which
+  // shows the element, and passes it to `keep`, which stores it in the collection.
   template <class Element, class Keep>
   xrchandle<Overlay> of(const xrchandle<Element>& element, Keep keep) const {
     if (!xisobject(element.get())) return nullptr;
@@ -137,11 +149,14 @@ class ndOwnOverlays {
     return last;
   }
   const uint64_t view_;
-  // Elements that are overlays of another view.
+  // Elements that were added to this collection after another one had contained them. They may be
+  // changed through both.
   std::map<const Overlay*, xrchandle<Overlay>> shared_;
 };
 
-// A sequence whose elements can be edited. An element gets its overlay when it is first read.
+// An editable copy of a sequence. Each element gets an overlay when it is first read: an object
+// that shows the element and copies it when it is changed. So changes don't reach the original
+// elements.
 template <class Sequence>
 class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
  public:
@@ -184,10 +199,11 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
     this->append(xnew<Overlay>(xvalueOf<typename Sequence::ElemType>(value)));
   }
 
-  // Calls `visit` with the place of every element that has one of the names, in ascending order,
-  // until a call returns true. Returns whether one did. Other elements may be visited too. As long
-  // as `visit` returns false, it may replace elements, but not add or remove any. The schema marks
-  // what counts as a name with `key`; an empty name stands for all elements.
+  // Calls `visit` with the index of every element that has one of the names, in ascending order,
+  // until a call returns true. Returns true when one did. `visit` may also be called for other
+  // elements, so it must compare the names itself. As long as it returns false, it may replace
+  // elements, but not add or remove any. The schema marks the attributes that count as names with
+  // `key`. If one of the names is empty, all elements are visited.
   template <class Visit>
   bool visitNamed(std::span<const xstring> names, Visit visit) {
     const int size = getarraysize();
@@ -220,7 +236,8 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
     void readKeys(int place, ndKeys& keys) const override { keys.add(list_.get(place)); }
     Sequence& list_;
   };
-  // Making an index takes as long as this many searches without one.
+  // An index for finding elements by their names is only made after this many searches, since
+  // making it takes as long as they do.
   static constexpr int kSearches = 8;
 
   ndOwnOverlays<Overlay> own_;
@@ -229,8 +246,9 @@ class xtcseq_m : public xtbsequence<xrchandle<ndElementOverlay<Sequence>>> {
   std::unique_ptr<ndListIndex> index_;  // of `current_`
 };
 
-// A dictionary whose values can be edited. Slots are the same as in the dictionary that readers
-// see.
+// An editable copy of a dictionary. Each value is wrapped in an overlay, an object that shows the
+// value and copies it only when it is changed. So changes don't reach the original values. Keys and
+// values have the same positions as in the dictionary that getCurrent returns.
 template <class Dictionary>
 class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> {
  public:
@@ -241,7 +259,7 @@ class xtcdict_m : public xtbdictionary<xrchandle<ndElementOverlay<Dictionary>>> 
   using Base::put;
   using Base::remove;
 
-  // Entries with an empty key are left out.
+  // Copies the entries of `underlying`, except those with an empty key.
   explicit xtcdict_m(const xrchandle<Dictionary>& underlying) {
     if (!xisobject(underlying.get())) return;
     for (int slot = 0; slot < underlying->capacity(); slot++) {

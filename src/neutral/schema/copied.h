@@ -10,12 +10,16 @@ xint ndCopiedFlags(Dependency& dependency) {
   return ndStateFlags(dependency);
 }
 
-// Returns a new owner, which no other definition shares.
+// The definition of a parameter names the application (the program) to which it belongs. Returns a
+// new object for the same application, so that no two definitions share one. Returns null when
+// there is no application.
 template <class Definition>
 xrchandle<ND_Application_J03> ndCopiedDefinitOwner(Definition& definition) {
   const auto owner = definition.getDefinitOwner();
   return xisobject(owner.get()) ? xnew<ND_Application_J03_i>(owner->getName()) : nullptr;
 }
 
-// Returns the name of the instance's model, if there is one, else the name that is stored.
+// The relationship connects a generic (a model with variants) with an instance, one of its
+// variants. Returns the name of the instance: that of its model or, when there is no model, the
+// name that is stored for the instance.
 xstring ndCopiedInstanceName(ND_GenericInstanceRelationship_J01& relationship);

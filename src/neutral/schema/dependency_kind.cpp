@@ -5,7 +5,8 @@
 
 namespace {
 
-// A type above 0 is a set of bits; any other type is a code of its own.
+// A dependency is a reference from a model to another one, such as a component. These are the bits
+// in its type. They count only for types above 0; each negative type has a meaning of its own.
 enum : xint {
   kGeneric = 0x20,
   kSuppressed = 0x8000,
@@ -27,7 +28,8 @@ bool isOneOf(const ndDependencyCode& code, std::initializer_list<xint> types) {
 }  // namespace
 
 xbool ndIsRequiredDependency(const ndDependencyCode& code) {
-  // These types are suppressed and have no other bit that would need the model.
+  // These types only say that a component is suppressed or unplaced. The assembly can be loaded
+  // without such a component, unless its type has further bits.
   if (isOneOf(code, {0x28000, 0x10008000, 0x10028000, 0x808000})) return false;
   return hasBit(code, kRequiredTypes) || isOneOf(code, {-4, -3}) ||
          (!code.isJ01 && isOneOf(code, {-13, -9}));

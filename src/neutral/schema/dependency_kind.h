@@ -3,8 +3,9 @@
 
 #include "objects/xbasic.h"
 
-// The type and the flags of a dependency. Any dependency can be converted, as in
-// ndIsGeneric(*dependency).
+// A dependency is a reference from a model to another one, such as a component. This is its type
+// and its flags, for the functions below. A dependency is converted to this type automatically, as
+// in ndIsGeneric(*dependency).
 struct ndDependencyCode {
   template <class Dependency>
   ndDependencyCode(Dependency& dependency) : type(dependency.getDepType()) {
@@ -21,7 +22,9 @@ struct ndDependencyCode {
   bool isJ01 = false;  // the first version has no flags and fewer types
 };
 
-// Whether the depending model can't be loaded without this dependency.
+// A dependency is a reference from a model to another one, such as a component. The functions below
+// say what it means. ndIsRequiredDependency returns true when the model that has the dependency
+// can't be loaded without the other one.
 xbool ndIsRequiredDependency(const ndDependencyCode& code);
 xbool ndIsDummyDependency(const ndDependencyCode& code);
 xbool ndIsInstDummyDependency(const ndDependencyCode& code);
@@ -32,5 +35,7 @@ xbool ndIsUnplaced(const ndDependencyCode& code);
 xbool ndIsGeneric(const ndDependencyCode& code);
 xbool ndIsInterchange(const ndDependencyCode& code);
 
-// Returns the flags of a new dependency: the given ones, and those that its type implies.
+// A dependency is a reference from a model to another one, such as a component. `code` has its type
+// and its flags. Returns the flags for a new dependency: `code.flags` and, if the type says that
+// the component is suppressed or unplaced, the flag that says the same.
 xint ndStateFlags(const ndDependencyCode& code);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Returns the id as an object of the given kind, or null when it is of another kind.
+// Returns the id as an object of the class `Kind`, or null when it belongs to another class.
 template <class Kind>
 Kind* as(const ndLumoId& id) {
   return xisobject(id.get()) ? xtryNarrow<Kind>(id) : nullptr;
@@ -71,12 +71,13 @@ int compareNamesNoCase(const xstring& a, const xstring& b) {
 
 // ---- Maps between spaces
 
-// The entries of a map, arranged for look-ups. Each row contains the ids of one object, in the
-// order in which they were added.
+// A table for looking up which ids mean the same object. Each id is valid in one named space, such
+// as that of the host. Each object has a row with its ids in all spaces, in the order in which they
+// were added.
 class ndLumoIdTable {
  public:
-  // Returns the table of `map`, updated with entries that were added since the last call, perhaps
-  // through another map.
+  // Returns the table that tells which ids mean the same object according to `map`. `table` keeps
+  // it for the next call, which then only adds the entries that the map has got in the meantime.
   static ndLumoIdTable& of(std::shared_ptr<ndLumoIdTable>& table, ND_LumoIdSpaceMap_L05& map) {
     const auto entries = map.getEntries();
     const int count = xisobject(entries.get()) ? entries->getarraysize() : 0;
@@ -91,7 +92,8 @@ class ndLumoIdTable {
     return *table;
   }
 
-  // False when the entry adds nothing new.
+  // Adds the information that two ids mean the same object. Returns false when that was already
+  // known.
   bool add(const ndLumoId& from, const ndLumoId& to) {
     if (!hasValue(from) || !hasValue(to)) return false;
     if (!lumoIdCompare(from, to)) return addSpellings(from, to);
@@ -126,7 +128,8 @@ class ndLumoIdTable {
     bool operator()(const ndLumoId& a, const ndLumoId& b) const { return lumoIdCompare(a, b) < 0; }
   };
 
-  // Adds one id in two spaces whose names differ only in letter case, which matters for `find`.
+  // Adds two ids that are equal except for the letter case of their spaces' names. Both are kept,
+  // since `find` compares the case. Returns false when both were known.
   bool addSpellings(const ndLumoId& from, const ndLumoId& to) {
     if (from->getSpace() == to->getSpace()) return false;
     const auto known = rowOf_.find(from);

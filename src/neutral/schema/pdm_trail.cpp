@@ -1,4 +1,4 @@
-// Records of a trail: adding and removing them.
+// Adds records to a trail, the history of a model, and removes them.
 #include "neutral/schema/records.h"
 
 void ND_PDMTrail_L03_i::addRecord(xrchandle<ND_PDMTRecord_L03> record) {

@@ -1,6 +1,7 @@
 #include "neutral/schema/types.h"
 
-// One table for each schema file, then a null pointer.
+// The types of all schema files: one table for each file, then a null pointer. The generator writes
+// it.
 extern const std::span<const ndType>* const ndTables[];
 
 std::vector<ndType> ndTypes() {
@@ -11,7 +12,8 @@ std::vector<ndType> ndTypes() {
   return types;
 }
 
-// Whatever links this library refers to this name; otherwise the linker would leave the types out.
+// Registers all types when the library is loaded. Every program that links this library refers to
+// this name; otherwise the linker would leave the types out.
 extern "C" {
 extern const bool ndTypesAreRegistered;
 const bool ndTypesAreRegistered = [] {

@@ -14,7 +14,8 @@ constexpr bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && 
 constexpr char ToUpper(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 0x20) : c; }
 constexpr char ToLower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 0x20) : c; }
 
-// Returns a number below 0, 0 or above 0. Letters are compared as small letters, all other
+// Compares two texts without regard to case. Returns a negative number when `a` comes first, 0 when
+// they are equal, else a positive number. Letters are compared as small letters, all other
 // characters by their byte value.
 constexpr int CompareIgnoringCase(std::string_view a, std::string_view b) {
   const size_t length = std::min(a.size(), b.size());

@@ -11,8 +11,8 @@ void CaughtSignal::take(SignalHandler next) {
     return;
   }
   handler = next;
-  // passOn calls the host's handler from ours, so ours blocks the signals that the host's handler
-  // wants blocked.
+  // The host's handler may be called from ours (see passOn). So ours also blocks the signals that
+  // must not interrupt the host's handler.
   struct sigaction action = {};
   action.sa_sigaction = handler;
   action.sa_mask = before.sa_mask;

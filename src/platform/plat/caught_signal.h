@@ -7,7 +7,8 @@ namespace plat {
 
 using SignalHandler = void (*)(int number, siginfo_t* info, void* context);
 
-// This record has no constructor, since several modules share instances of it in memory.
+// A signal for which this system has installed its own handler, and what the host had set for that
+// signal. This type has no constructor, since several modules share instances of it in memory.
 struct CaughtSignal {
   int number;
   SignalHandler handler;    // our handler; null while the signal isn't caught
@@ -16,13 +17,14 @@ struct CaughtSignal {
   void take(SignalHandler next);  // Installs `next` in place of the host's handler or of ours.
   void giveBack();  // Restores the host's handler, unless somebody has replaced ours meanwhile.
 
-  // True when the host had a handler of its own, not the default action or "ignore".
+  // Returns true when the host had a handler of its own, and false for the default action or
+  // "ignore".
   bool hasHostHandler() const {
     return before.sa_handler != SIG_DFL && before.sa_handler != SIG_IGN;
   }
 
-  // Our handler calls this for a signal that isn't meant for it: does what would have happened if
-  // the signal had not been caught.
+  // Our handler calls this for a signal that isn't meant for it. Does what the host had set for the
+  // signal: calls the host's handler, ignores the signal or lets it end the process.
   void passOn(siginfo_t* info, void* context);
 };
 

@@ -34,7 +34,7 @@ bool ForEachEntryOf(const char* folder, const EntryUse& use) {
 bool RenameToNew(const char* from, const char* to) {
   if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
   struct stat info;
-  // Network disks may not support the flag.
+  // Network disks may not support RENAME_NOREPLACE. Then check first that the new name is unused.
   return errno == EINVAL && lstat(to, &info) != 0 && rename(from, to) == 0;
 }
 

@@ -19,7 +19,8 @@ struct Value {
   Value* next;
 };
 
-// A variable that this system has set. An empty value hides the variable of the host.
+// An environment variable that this system has set. An empty value hides the host's variable of the
+// same name.
 struct Variable {
   std::string text;  // the name of the variable
   Variable* next;
@@ -36,7 +37,8 @@ const char* OwnValue(std::string_view name) {
   return variable ? variable->value.load() : nullptr;
 }
 
-// The priority makes this destructor run after all other code of the module.
+// Frees the list when the module is unloaded. The priority 101 makes this destructor run after all
+// other code of the module.
 __attribute__((destructor(101))) void FreeVariables() {
   if (!IsProcessExiting()) FreeEntries(&variables);
 }

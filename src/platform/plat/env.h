@@ -10,21 +10,22 @@
 
 namespace plat {
 
-// Returns null when the variable is unset or empty. The text stays valid, even after the
-// variable is changed.
+// Returns the value of a variable, or null when it is unset or empty. The text stays valid, even
+// after the variable is changed.
 const char* GetEnv(const char* name);
 
-// Like GetEnv, but returns "" for a variable that the host has set to an empty value.
+// Returns the value of a variable, or null when it is unset. Unlike GetEnv, returns "" for a
+// variable that the host has set to an empty value.
 const char* FindEnv(const char* name);
 
-// `assignment` is "NAME=value"; "NAME=" removes the variable. Returns false when
-// the name is missing.
+// Sets a variable for this system and the programs that it starts. `assignment` is "NAME=value";
+// "NAME=" removes the variable. Returns false when the name is missing.
 bool PutEnv(const char* assignment);
 
-// All variables, as "NAME=value".
+// Returns all variables as texts of the form "NAME=value".
 std::vector<std::string> Environment();
 
-// The folders of PATH.
+// Returns the folders in which programs are searched, as listed in the variable PATH.
 std::vector<std::string> PathList();
 
 // Returns the folder for temporary files: TMPDIR, TEMP or TMP when set, else /tmp.

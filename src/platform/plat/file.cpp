@@ -70,7 +70,8 @@ int FlagsOf(const char* mode) {
   return strchr(mode, 'x') ? flags | O_EXCL : flags;
 }
 
-// `path` is spelt exactly.
+// Opens the file with the exact Linux name `path`. Fails with EACCES when the name is a link that
+// another user has made, except for links of root.
 int OpenMeantPath(const std::string& path, int flags, int mode) {
   const int descriptor = open(path.c_str(), flags | O_NOFOLLOW | O_CLOEXEC, mode);
   if (descriptor >= 0) return descriptor;
@@ -116,7 +117,8 @@ FILE* Fdopen(int descriptor, const char* mode) {
 bool Seek(FILE* stream, int64_t offset, int whence) {
   const char* const next = stream->_IO_read_ptr;
   const int64_t behind = next - stream->_IO_read_base, ahead = stream->_IO_read_end - next;
-  // After ungetc the buffer may be another one, which is known by the saved one.
+  // Whether the next character is read from the normal buffer. After ungetc, `next` may point into
+  // a second buffer, and _IO_save_base is then set.
   const bool isReading = behind + ahead > 0 && !__fwriting(stream) && !stream->_IO_save_base;
   if (isReading && whence != SEEK_END) {
     int64_t step = offset;
@@ -126,7 +128,8 @@ bool Seek(FILE* stream, int64_t offset, int whence) {
       return true;
     }
   }
-  // From where something was written, fseeko itself may go to a wrong place in such a stream.
+  // fseeko with SEEK_CUR may go to a wrong position after something was written to a stream of
+  // Fopen, so compute the position from the file's start.
   if (whence == SEEK_CUR) return fseeko(stream, ftello(stream) + offset, SEEK_SET) == 0;
   return fseeko(stream, offset, whence) == 0;
 }
@@ -142,7 +145,8 @@ int OpenMeant(const char* name, int flags, int mode) {
 }
 
 int OpenOwn(const char* name, const char* mode) {
-  // Emptied only when it is known to be the right one, and opened without waiting for a reader.
+  // Open the file without emptying it, since it may turn out to be the wrong one, and without
+  // waiting for the other end of a pipe.
   const int flags = FlagsOf(mode);
   const int descriptor = OpenMeant(name, (flags & ~O_TRUNC) | O_NOFOLLOW | O_NONBLOCK);
   if (descriptor < 0) return -1;
@@ -238,7 +242,7 @@ std::string FileIdentity(int descriptor, const std::string& name) {
   const std::string folder = name.substr(0, begin);
   struct statx file = {};
   struct statx above = {};
-  // Not every disk knows when a file was made.
+  // When the disk doesn't store the time at which a file was made, that time stays 0.
   statx(descriptor, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &file);
   statx(AT_FDCWD, folder.empty() ? "." : folder.c_str(), 0, STATX_INO, &above);
   std::string identity = name.substr(begin);

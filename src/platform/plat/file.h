@@ -10,28 +10,32 @@
 
 namespace plat {
 
-// Opens a file; `mode` is that of fopen(). Only this process can use the stream: a forked
-// child can neither write the buffered bytes once more nor move the position in the file,
-// not even when it exits.
+// Opens a file; `mode` is that of fopen(). Only this process can use the stream. A forked child can
+// neither write the buffered bytes once more nor move the position in the file, not even when it
+// exits.
 FILE* Fopen(const char* name, const char* mode);
 FILE* Fdopen(int descriptor, const char* mode);  // the stream owns the descriptor
-// Like fseeko. On these streams fseeko reads the buffer anew each time; this function only does so when
+// Sets the position in a stream, as fseeko does, and returns false on failure. This is faster for
+// streams of Fopen: fseeko reads the buffer anew each time, while this function only does so when
 // the new position is outside the buffer.
 bool Seek(FILE* stream, int64_t offset, int whence);
 int Open(const char* name, int flags, int mode = 0666);  // not inherited by programs; -1 on failure
 
-// Like Open, but fails with EACCES at a link that somebody else has made: in a folder where others may
-// write, it can lead to any file of this user. Links of the user and of root are followed. Fopen and Open
-// open files in the same way when they write.
+// Opens a file with the flags of open(), and returns its descriptor or -1. Fails with EACCES when
+// the name is a link that another user has made. In a folder where others may write, such a link
+// can lead to any file of this user. Links of the user and of root are followed. Fopen and Open do
+// the same when they open a file for writing.
 int OpenMeant(const char* name, int flags, int mode = 0666);
 
-// Open and write a file that this process alone works on, such as a part of its result. Whatever else
-// somebody has put under the name is refused: any link, a file that has a second name, a pipe.
+// Open for writing a file that only this process works on, such as a part of its result. Anything
+// else that somebody has put under the name is refused: a link, a pipe, or a file that has a second
+// name (hard link).
 FILE* FopenOwn(const char* name, const char* mode);
 int OpenOwn(const char* name, const char* mode);  // the descriptor, -1 on failure
 
-// The folder of a file, open for openat() and the like; `name` is seen from `root`, which ends with '/'. No link
-// below `root` leads there, also none that somebody puts there meanwhile.
+// Opens the folder that contains a file, for system calls such as openat(). `name` is the file's
+// name relative to the folder `root`, which ends with '/'. Links below `root` aren't followed, so
+// nobody can redirect the file.
 class FolderBelow {
  public:
   FolderBelow(const std::string& root, const std::string& name);
@@ -58,15 +62,18 @@ bool IsDirectory(const char* name);
 bool IsRegular(const char* name);  // true for an ordinary file, which always has an end
 bool IsLink(const char* name);
 
-// Looks at the write permissions in the file's mode, not at the user's rights: root
-// may write everything.
+// Returns true when the file's mode has a write permission. This doesn't ask whether the current
+// user may write, since root may write everything.
 bool IsWritable(const char* name);
 
-// Returns a text that identifies an open file and can't be forged: a copy of the file has another one,
-// and the text changes when the file gets another name or folder. `name` is its current name.
+// Returns a text that identifies an open file, whose current name is `name`. A program can write
+// this text into the file, to recognise the file later. A copy of the file, or the same file in
+// another folder or with another name, is then not mistaken for it, since its identity is a
+// different text.
 std::string FileIdentity(int descriptor, const std::string& name);
 
-// True when both names lead to the same file, however they are spelt. False when either is missing.
+// Returns true when both names lead to the same file, however they are spelt. Returns false when
+// either file is missing.
 bool SameFile(const char* a, const char* b);
 
 // ---- Whole files and folders
@@ -77,12 +84,11 @@ enum CopyFlag : uint32_t {
 };
 enum class CopyStep { OpenSource, OpenTarget, Read, Write };
 
-// Copies a file with its permissions and times. The target is replaced only when the copy
-// is complete, so a failure leaves the old file. If the target is a link, the link itself
-// is replaced. If the user may write the old file but not its folder, the contents are
-// written into the old file.
-// Fails with EINVAL when both names lead to the same file, or when either is neither a file nor a
-// folder. `failed` receives the step that failed.
+// Copies a file with its permissions and times. `flags` are COPY_ONLY_NEW and COPY_CONTENTS_ONLY.
+// The target is replaced only when the copy is complete, so a failure leaves the old file. If the
+// target is a link, the link itself is replaced. If the user may write the old file but not its
+// folder, the contents are written into the old file. Fails with EINVAL when both names lead to the
+// same file, or when either is neither a file nor a folder. `failed` receives the step that failed.
 bool CopyFile(const char* from, const char* to, uint32_t flags = 0, CopyStep* failed = nullptr);
 
 // Removes a file, or a folder with everything in it. The case of the name must match, and links

@@ -11,7 +11,8 @@
 namespace plat {
 namespace {
 
-// Owns a descriptor. The destructor keeps errno, so a caller can still report why something failed.
+// Owns a file descriptor and closes it at the end of a scope. The destructor keeps errno, so a
+// caller can still report why something failed.
 class Descriptor {
  public:
   explicit Descriptor(int number) : number_(number) {}
@@ -36,8 +37,9 @@ class Descriptor {
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Opens a new file on the target's disk. Where the disk allows it the file has no name, so nothing
-// is left when the process ends early; otherwise `name` receives the name.
+// Opens a new file on the disk of `target`, into which a copy will be written, and returns its
+// descriptor or -1. Where the disk allows it the file has no name yet, so nothing is left over when
+// the process is killed. Otherwise `name` receives its temporary name.
 int OpenNew(const std::string& target, mode_t mode, std::string* name) {
   const std::string folder = FolderOf(target);
   const int unnamed =
@@ -47,7 +49,8 @@ int OpenNew(const std::string& target, mode_t mode, std::string* name) {
   return open(name->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
 }
 
-// Gives a name to a file that was opened without one. Fails when the name is taken.
+// Gives the name `name` to a file that was opened without one. Fails when a file has this name
+// already.
 bool Name(int descriptor, const std::string& name) {
   const std::string self = "/proc/self/fd/" + std::to_string(descriptor);
   return linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
@@ -66,7 +69,8 @@ bool WriteAll(int descriptor, const char* bytes, ssize_t count) {
 
 bool CopyContents(int from, int to, CopyStep* step) {
   constexpr size_t kRoom = 64 * 1024;
-  // The memory isn't cleared, since that would take longer than copying a small file.
+  // The buffer for copying. Its memory isn't cleared, since that would take longer than copying a
+  // small file.
   const auto block = std::make_unique_for_overwrite<char[]>(kRoom);
   for (;;) {
     *step = CopyStep::Read;
@@ -79,7 +83,8 @@ bool CopyContents(int from, int to, CopyStep* step) {
   }
 }
 
-// Copies permissions and times. A failure is ignored, since not every disk can store them.
+// Gives the file `to` the permissions and times of the file `from`. A failure is ignored, since not
+// every disk can store them.
 void CopyAttributes(const struct stat& from, int to) {
   const timespec times[] = {from.st_atim, from.st_mtim};
   [[maybe_unused]] const bool kept =
@@ -91,11 +96,13 @@ bool FailWith(int error) {
   return false;
 }
 
-// Renames a finished copy to its final name.
+// Renames a finished copy from its temporary name `name` to its final name `to`. With `onlyNew`,
+// fails when a file has that name already.
 bool Publish(const std::string& name, const std::string& to, bool onlyNew) {
   if (!onlyNew) return rename(name.c_str(), to.c_str()) == 0;
   if (renameat2(AT_FDCWD, name.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-  // Network disks may not support RENAME_NOREPLACE; a hard link doesn't replace anything either.
+  // A network disk may not support RENAME_NOREPLACE. Then make a hard link, which doesn't replace
+  // an existing file either.
   return errno == EINVAL && link(name.c_str(), to.c_str()) == 0 && unlink(name.c_str()) == 0;
 }
 
@@ -109,7 +116,8 @@ bool CanBeTarget(const std::string& to, const struct stat& from, bool onlyNew) {
   return (S_ISREG(old.st_mode) && !same) || FailWith(EINVAL);
 }
 
-// Writes the contents into the old file, for a user who may change that file but not its folder.
+// Writes the contents of `source` into the existing file `to`. This is for a user who may change
+// that file but not its folder, and so can't replace the file.
 bool WriteInto(const std::string& to, int source, const struct stat& info, uint32_t flags,
                CopyStep* step) {
   Descriptor target(open(to.c_str(), O_WRONLY | O_TRUNC | O_NOFOLLOW | O_CLOEXEC));
@@ -121,7 +129,7 @@ bool WriteInto(const std::string& to, int source, const struct stat& info, uint3
 
 bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopyStep* step) {
   *step = CopyStep::OpenSource;
-  // O_NONBLOCK: opening a pipe would otherwise wait until somebody writes to it.
+  // O_NONBLOCK: if the name is a pipe, open() would otherwise wait until somebody writes to it.
   const Descriptor source(open(from.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));
   struct stat info;
   if (source < 0 || fstat(source, &info) != 0) return false;
@@ -132,7 +140,7 @@ bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopySt
   if (!CanBeTarget(to, info, onlyNew)) return false;
   const bool contentsOnly = flags & COPY_CONTENTS_ONLY;
   std::string name;
-  // Mode 0600 keeps other users from reading a private file while it is being copied.
+  // With mode 0600, other users can't read a private file while it is being copied.
   Descriptor target(OpenNew(to, contentsOnly ? 0666 : 0600, &name));
   if (target < 0) return errno == EACCES && !onlyNew && WriteInto(to, source, info, flags, step);
 

@@ -45,7 +45,7 @@ bool List(int folder, std::vector<Entry>* entries) {
 // name within that folder, so a link that somebody puts in place of a folder isn't followed.
 class TreeRemover {
  public:
-  // Takes ownership of the descriptor `folder`, which is the folder that contains the tree.
+  // `folder` is the descriptor of the folder that contains the tree. This object closes it.
   explicit TreeRemover(int folder) : folder_(folder) {}
   ~TreeRemover() { close(folder_); }
   TreeRemover(const TreeRemover&) = delete;
@@ -69,7 +69,8 @@ class TreeRemover {
   std::string failed;  // the name that `error` belongs to
 
  private:
-  // A folder between the top and the open folder. The last entry of `left` is being removed.
+  // A folder on the path from the top of the tree to the open folder. `left` lists the entries that
+  // are still to be removed; the last of them is being removed.
   struct Level {
     dev_t device;
     ino_t node;
@@ -120,8 +121,8 @@ class TreeRemover {
     return true;
   }
 
-  // Removes the last entry of the current folder. `reason` is the errno value for which the entry,
-  // a folder, could not be emptied, or 0.
+  // Removes the last entry in the list of the current folder. If the entry is a folder that could
+  // not be emptied, `reason` is the errno value for that; otherwise it is 0.
   void RemoveLast(int reason) {
     std::vector<Entry>& left = levels_.back().left;
     const char* name = left.back().name.c_str();

@@ -23,7 +23,7 @@ struct FoundFile {
 // When the folder can't be read completely, returns nothing and sets errno; otherwise errno is 0.
 std::vector<FoundFile> Find(std::string_view pattern);
 
-// Compares a name with a pattern of '*' and '?', without regard to case.
+// Returns true when a name matches a pattern with the wildcards '*' and '?'. Case doesn't matter.
 bool MatchName(std::string_view pattern, std::string_view name);
 
 }  // namespace plat

@@ -15,7 +15,7 @@ Entry* FindEntry(Entry* first, const Text& text) {
   return first;
 }
 
-// Returns the entry for `text`, which is added if it is missing.
+// Returns the list's entry for `text`. If there is none, adds a new entry.
 template <class Entry, class Text>
 Entry* KeepEntry(std::atomic<Entry*>* list, const Text& text) {
   Entry* first = list->load();

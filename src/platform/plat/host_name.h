@@ -7,7 +7,7 @@
 
 namespace plat {
 
-// Returns the name of this machine as it is set there, perhaps with its domain, or "".
+// Returns the network name of this machine, perhaps with its domain, or "" on failure.
 inline std::string HostName() {
   char name[HOST_NAME_MAX + 1];
   return gethostname(name, sizeof(name)) == 0 ? name : "";

@@ -9,7 +9,8 @@ namespace {
 
 thread_local locale_t current;  // the active plain locale of this thread, or null
 
-// Returns a copy of `host` with plain numbers and sorting, or null when memory is short.
+// Returns a copy of the host's locale that writes numbers with a decimal point and sorts by byte
+// values, or null when memory is short.
 locale_t MakePlain(locale_t host) {
   locale_t copy = duplocale(host);
   locale_t plain = copy ? newlocale(LC_NUMERIC_MASK | LC_COLLATE_MASK, "C", copy) : nullptr;
@@ -17,9 +18,9 @@ locale_t MakePlain(locale_t host) {
     if (copy) freelocale(copy);
     return nullptr;
   }
-  // Letters become neutral only if the host uses UTF-8: in Turkish, "I" and "i" are different
-  // letters. With other encodings they stay the host's, since host functions that run meanwhile
-  // need their own encoding.
+  // Also make upper and lower case independent of the language (in Turkish, "I" and "i" are
+  // different letters), but only if the host uses UTF-8. With another encoding, the host's
+  // functions that run meanwhile need the letters of that encoding.
   if (strcmp(nl_langinfo_l(CODESET, plain), "UTF-8") == 0) {
     if (locale_t neutral = newlocale(LC_CTYPE_MASK, "C.UTF-8", plain)) plain = neutral;
   }

@@ -10,8 +10,8 @@
 
 namespace plat {
 
-// Sets the locale of this thread during the object's lifetime. Messages and dates stay in the
-// host's language.
+// While this object exists, numbers and letters in this thread don't depend on a language. Messages
+// and dates stay in the host's language.
 class PlainLocale {
  public:
   PlainLocale();

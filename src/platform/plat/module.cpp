@@ -11,8 +11,8 @@
 namespace plat {
 namespace {
 
-// A plain array, since the system can't unload a library while a thread holds one of its objects
-// that have a destructor.
+// The last error message of this thread. This is an array and no std::string, since the system
+// can't unload a library while a thread still has an object of it with a destructor.
 thread_local char lastError[1024];
 
 void KeepError(const std::string& text) {
@@ -58,8 +58,9 @@ bool ModuleUnload(void* module) { return !module || dlclose(module) == 0; }
 
 std::string ModuleError() { return lastError; }
 
-// Looks for exit() among the calling functions. A handler set with atexit() would be too late: for
-// a module that the program is linked with, it runs after the module's destructors.
+// Whether the process is exiting: searches the call stack for the function exit(). A handler set
+// with atexit() would tell too late: for a module that the program is linked with, it runs after
+// the module's destructors.
 bool IsProcessExiting() {
   bool isFound = false;
   _Unwind_Backtrace(

@@ -13,8 +13,9 @@ bool ModuleUnload(void* module);  // returns false when the system refuses
 // Returns why the last call of a Module function failed in this thread.
 std::string ModuleError();
 
-// For destructors of a module: true when the whole process is exiting, where other threads may
-// still be running. False when only the module is being unloaded, which must free everything.
+// For destructors that run when a module is unloaded. Returns true when the whole process is
+// exiting; other threads may still be running then, so free nothing. Returns false when only the
+// module is being unloaded; then free everything.
 bool IsProcessExiting();
 
 }  // namespace plat

@@ -28,7 +28,8 @@ bool KeptFile::Keep() {
   if (copy_.empty()) return false;
   isKept_ = disk_.link(name_.c_str(), copy_.c_str()) == 0;
   if (isKept_ || errno == ENOENT) return true;
-  // Not every disk has links.
+  // The old file is kept by a hard link, which gives it a second name. Not every disk has hard
+  // links; on others, copy the file.
   isKept_ = disk_.copyFile(name_.c_str(), copy_.c_str(), COPY_ONLY_NEW);
   return isKept_;
 }

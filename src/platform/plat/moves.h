@@ -8,8 +8,8 @@
 
 namespace plat {
 
-// Returns 0 when `from` may replace `to`, else an errno value. Both are Linux
-// names whose case matches.
+// Returns 0 when `from` may be renamed to `to`, which then replaces an existing file, else an errno
+// value. Both are exact Linux names.
 //
 // EINVAL: `from` is a link to `to`, so the move would replace the only contents
 // by a link to itself.
@@ -31,9 +31,9 @@ inline int WhyNotMoveOver(const std::string& from, const std::string& to,
   return S_ISREG(target.st_mode) && (target.st_mode & 0222) == 0 ? EACCES : 0;
 }
 
-// Returns an unused name in the folder of `target`. The name contains `purpose` and has only a few
-// bytes, so it isn't too long even when the target's own name is. Returns "" and sets errno when
-// the system has no random number.
+// Returns an unused name in the folder of `target`. The name contains the word `purpose`, such as
+// "copy", and has only a few bytes, so it isn't too long even when the target's own name is.
+// Returns "" and sets errno when the system has no random number.
 std::string NameBeside(const std::string& target, const char* purpose,
                        const Disk& disk = SystemDisk());
 
@@ -41,7 +41,8 @@ std::string NameBeside(const std::string& target, const char* purpose,
 // until the new link replaces it; with `onlyNew` it stays for good, and the call fails.
 bool CopyLink(const char* from, const char* to, bool onlyNew);
 
-// Keeps a copy of a file or link while something else takes its name, so that it can be put back.
+// Keeps a copy of a file or link while a new file takes its name, so that the old one can be put
+// back.
 //
 //   KeptFile old(name);
 //   if (!old.Keep()) return false;

@@ -43,7 +43,9 @@ double Seconds(const timespec& time) {
 }
 
 bool IsSettled(const timespec& modified) {
-  // File systems store times in steps of up to 10 ms; old ones in steps of 2 s, without a fraction.
+  // The clock that gives a folder its modification time advances in steps of up to 10 ms, or of 2 s
+  // on old file systems, which store no fractions of a second. Two changes within a step give the
+  // same time. So the time is only reliable when the last change is some steps ago.
   const double step = modified.tv_nsec != 0 ? 0.01 : 2;
   timespec now;
   clock_gettime(CLOCK_REALTIME, &now);
@@ -71,9 +73,9 @@ bool IsSameTime(const timespec& a, const timespec& b) {
   return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
 }
 
-// Returns the names in a folder ("" is the current one), which is read again after a change. With
-// `forOneName` it returns null for the first question after a change: a program that saves many
-// files changes the folder each time, and reading all of it for a single name would be slow.
+// Returns the names in a folder ("" is the current one). They are kept, and only read again after a
+// change. With `forOneName`, returns null at the first call after a change: a program that saves
+// many files changes the folder each time, and reading all of it for a single name would be slow.
 SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   constexpr size_t kMostNames = 1000000;  // about 50 MB
   static std::mutex lock;
@@ -101,8 +103,9 @@ SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   return result;
 }
 
-// Returns the entry that equals `name` except for case, or "". Of several, the one with the longest
-// equal beginning is taken, then the first in sorted order.
+// Returns the entry of the folder that equals `name` except for case, or "". If there are several,
+// returns the one that equals `name` for the most characters, and of those the first in sorted
+// order.
 std::string EntryIgnoringCase(const SharedListing& listing, const std::string& name) {
   auto entry = std::lower_bound(listing->names.begin(), listing->names.end(), name,
                                 [](const std::string& candidate, const std::string& wanted) {
@@ -118,8 +121,9 @@ std::string EntryIgnoringCase(const SharedListing& listing, const std::string& n
   return found;
 }
 
-// Finds an entry in a folder that may not be listed yet. Comparing each entry once takes less time
-// than sorting all of them.
+// Returns the entry of `folder` that equals `name` except for case, or "". Unless the folder's
+// entries are known already, each is only compared once, which takes less time than sorting all of
+// them.
 std::string EntryIgnoringCase(const std::string& folder, const std::string& name) {
   if (const SharedListing kept = ListFolder(folder, true)) return EntryIgnoringCase(kept, name);
   auto listing = std::make_shared<Listing>();
@@ -132,7 +136,8 @@ std::string EntryIgnoringCase(const std::string& folder, const std::string& name
   return EntryIgnoringCase(listing, name);
 }
 
-// Returns the entry NAME.NUMBER with the greatest number, or "" when there is none.
+// Returns the newest version of a file: the entry NAME.NUMBER with the greatest number, or "" when
+// there is none.
 std::string NewestVersion(const SharedListing& listing, const std::string& name, bool ignoreCase) {
   const std::string begin = name + ".";
   const auto compare = [&](const std::string& entry) {

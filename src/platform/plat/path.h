@@ -16,9 +16,9 @@ namespace plat {
 std::string LinuxPath(std::string_view name);
 
 // Returns the Linux name of an existing file or folder. When the name doesn't exist as it is spelt,
-// each folder and the last name are looked up without regard to case. Of several matches, the one
-// with the longest equal beginning is taken, then the first in sorted order. Without a match,
-// returns LinuxPath(name).
+// each folder and the last name are looked up without regard to case. If several entries match, the
+// one that equals the name for the most characters is taken, and of those the first in sorted
+// order. Without a match, returns LinuxPath(name).
 std::string ExistingPath(std::string_view name);
 
 // Returns the Linux name of the file, or of its newest version: PART.PRT.12 when PART.PRT is asked
@@ -26,7 +26,8 @@ std::string ExistingPath(std::string_view name);
 // Returns "" when neither exists.
 std::string ExistingVersion(std::string_view name);
 
-// True when the folder has another file, or a version of one, whose name differs only in case.
+// Returns true when the folder contains another file, or another file's version such as
+// "Part.prt.3", whose name differs from `name` only in case.
 bool HasOtherSpelling(std::string_view name);
 
 // Returns the Linux name of something that will be made, moved or removed. The folder is looked up

@@ -47,8 +47,9 @@ std::vector<char*> Pointers(const std::vector<std::string>& texts) {
   return pointers;
 }
 
-// Copies of the given descriptors with numbers above 2, so that connecting one standard stream
-// can't close the descriptor that another one needs.
+// Copies of the descriptors that a new program gets as its standard streams. The copies have
+// numbers above 2, so connecting one standard stream can't close the descriptor that another one
+// needs.
 class Streams {
  public:
   explicit Streams(const std::array<int, 3>& given) {
@@ -83,9 +84,9 @@ int StatusOf(int status) {
 
 // ---- Programs whose status the host would take
 //
-// When the host would take the exit status, a copy of this process starts the program and waits
-// for it. The copy writes two numbers into a pipe: an errno value (0: the program was started)
-// and the exit status.
+// A host that waits for all its children also takes the exit status of ours. Then a copy of this
+// process starts the program and waits for it. The copy writes two numbers into a pipe: an errno
+// value (0: the program was started) and the exit status.
 
 bool HostTakesStatus() {
   struct sigaction host;
@@ -97,7 +98,8 @@ void Tell(int report, int number) {
   if (write(report, &number, sizeof number) < 0) _exit(1);
 }
 
-// Reads the next number from the pipe; returns `missing` when none arrives.
+// Reads the next number that the copy of this process has written into the pipe `report`. Returns
+// `missing` when none arrives.
 int Told(int report, int missing) {
   int number;
   ssize_t count;
@@ -105,9 +107,9 @@ int Told(int report, int missing) {
   return count == sizeof number ? number : missing;
 }
 
-// Runs in the copy of this process: starts the program, waits for it and reports its status.
-// Only system calls are safe here. Signals are blocked, since those to the process group are
-// meant for the program.
+// Runs in the forked copy of this process: starts the program, waits for it and reports its exit
+// status. After a fork, only system calls are safe here. All signals are blocked, since signals to
+// the process group are meant for the program.
 template <class Run>
 [[noreturn]] void Watch(const Run& run, bool ownGroup, int report) {
   signal(SIGCHLD, SIG_DFL);
@@ -116,8 +118,8 @@ template <class Run>
   const int error = run(&program);
   Tell(report, error);
   if (error != 0) _exit(1);
-  // Close the standard streams: whoever reads the program's output would otherwise wait
-  // for this process, too.
+  // This copy of the host's process only waits for the program from here on. Close its standard
+  // streams: whoever reads the program's output would otherwise wait until the copy ends, too.
   dup2(report, 0);
   close_range(1, ~0U, 0);
   int status = 0;
@@ -138,9 +140,9 @@ int RunWatched(const Run& run, bool ownGroup, int report, pid_t* pid) {
   return error;
 }
 
-// Starts a program. Returns 0 or an errno value, also when the system can't run the file.
-// With `report` other than -1, a copy of this process starts the program and reports its
-// status to that descriptor.
+// Starts a program. Returns 0, or an errno value when it can't be started or the system can't run
+// the file. If `report` isn't -1, a copy of this process starts the program and writes its status
+// to that descriptor.
 int Spawn(const std::vector<std::string>& arguments, const Surroundings& surroundings, int report,
           pid_t* pid) {
   if (arguments.empty()) return ENOENT;

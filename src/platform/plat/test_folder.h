@@ -26,7 +26,8 @@ struct TestFolder {
   }
   TestFolder(const TestFolder&) = delete;
 
-  // Writes a file, whose folders are made if necessary. Returns its full name.
+  // Writes a file below the test's folder. Missing folders in `name` are created. Returns the
+  // file's full name.
   std::string write(const std::string& name, const std::string& contents) const {
     std::filesystem::create_directories(std::filesystem::path(path + name).parent_path());
     std::ofstream(path + name, std::ios::binary) << contents;
@@ -57,7 +58,8 @@ struct OrdinaryUser {
   }
   OrdinaryUser(const OrdinaryUser&) = delete;
 
-  // False where only root may write to the folder for temporary files, as in some containers.
+  // Returns false where only root may write to the folder for temporary files, as in some
+  // containers.
   bool hasTemporaryFolder() const {
     std::error_code error;
     const std::string folder = std::filesystem::temp_directory_path(error);
@@ -65,7 +67,7 @@ struct OrdinaryUser {
   }
 };
 
-// False in containers without pseudo-terminals.
+// Returns whether tests can open a pseudo-terminal. Some containers have none.
 inline bool hasTerminals() {
   const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
   if (terminal >= 0) close(terminal);

@@ -5,11 +5,11 @@
 
 #include "platform/plat/test_folder.h"
 
-// Makes the locale "comma" in `folder`. Returns the environment variables with which a program uses
+// Creates the locale "comma" in `folder`. Returns the environment variables that make a program use
 // it. To use it in the test's own process, set LOCPATH to the folder before calling setlocale.
 inline std::string writeCommaLocale(const TestFolder& folder) {
-  // The file format of the C library: an identifying number, the number of texts, the offset of
-  // each text, the texts.
+  // The contents of a locale file of the C library: an identifying number, the number of texts, the
+  // offset of each text, and the texts.
   constexpr char kNumeric[] =
       "\x14\x11\x03\x20\x06\0\0\0"
       "\x20\0\0\0\x22\0\0\0\x24\0\0\0\x28\0\0\0\x2C\0\0\0\x30\0\0\0"

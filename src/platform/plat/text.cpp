@@ -11,7 +11,8 @@ namespace {
 
 constexpr uint32_t kRawByte = 0xDC00;  // an invalid byte b becomes the lone surrogate 0xDC00 + b
 
-// Returns the length of the valid UTF-8 sequence at the start of `text`, or 0.
+// Returns the length of the valid UTF-8 sequence at the start of `text`, and stores the character
+// for which it stands. Returns 0 when the sequence isn't valid.
 size_t Sequence(std::string_view text, uint32_t* character) {
   const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
   const uint8_t first = byte(0);
@@ -60,7 +61,8 @@ bool Convert(const char* from, const char* to, std::string_view text, std::strin
     if (status == static_cast<size_t>(-1) && error != E2BIG) {
       complete = false;
       *result += '?';
-      // Skip the whole character: each of its continuation bytes would give another '?'.
+      // Skip all bytes of the character that can't be converted: each further byte would give
+      // another '?'.
       do {
         in++;
         left--;

@@ -28,7 +28,8 @@ int NamesIn(const std::string& folder, const Disk& disk, std::vector<std::string
   }));
 }
 
-// What happens to files that were copied already and haven't changed since.
+// Whether a file that was copied earlier, and hasn't changed since, is copied again or the earlier
+// copy is kept.
 enum class Copied { Again, Kept };
 
 struct TreeCopy {
@@ -39,7 +40,8 @@ struct TreeCopy {
     std::vector<std::string> names;
     int first = NamesIn(from, disk, &names);
     for (const std::string& name : names) {
-      // Callers couldn't open a copy with a backslash in its name.
+      // Callers couldn't open a copy with a backslash in its name, since a backslash separates
+      // folders in their names (path.h).
       const bool isUsable = name.find('\\') == name.npos;
       const int reason = isUsable ? Any(from + "/" + name, to + "/" + name) : EINVAL;
       if (first == 0) first = reason;
@@ -71,7 +73,8 @@ struct TreeCopy {
 // Folders that were read-only, with their old permissions; outer folders come first.
 using Locked = std::vector<std::pair<std::string, mode_t>>;
 
-// Makes all folders of a tree writable, so that their contents can be removed.
+// Makes all folders of a tree writable, so that their contents can be removed. Adds those that
+// weren't to `locked`, with their old permissions. Returns 0 or an errno value.
 int Unlock(const std::string& folder, const Disk& disk, Locked* locked) {
   const auto isOpen = [&] { return disk.access(folder.c_str(), R_OK | W_OK | X_OK) == 0; };
   struct stat info;
@@ -96,7 +99,8 @@ void LockAgain(const Locked& locked, const Disk& disk) {
   for (size_t i = locked.size(); i-- > 0;) disk.chmod(locked[i].first.c_str(), locked[i].second);
 }
 
-// Moves a folder to an unused name that other programs don't know.
+// Moves a folder to an unused name that other programs don't know, and stores this name in `aside`.
+// Returns 0 or an errno value.
 int SetAside(const std::string& folder, const Disk& disk, std::string* aside) {
   *aside = NameBeside(folder, "moved", disk);
   return ReasonOf(!aside->empty() && disk.rename(folder.c_str(), aside->c_str()) == 0);
@@ -144,7 +148,8 @@ bool MakeFolderLike(const std::string& model, const std::string& folder, const D
   // Changing the group fails if the user isn't a member of it.
   const bool isOfGroup = disk.stat(folder.c_str(), &made) == 0 &&
                          (made.st_gid == from.st_gid || disk.setGroup(folder.c_str(), from.st_gid));
-  // Files that are copied into the folder get its group, too.
+  // If the model has the setgid bit, set it now, so that the files which are copied into the folder
+  // get the folder's group.
   if (isOfGroup && from.st_mode & S_ISGID) disk.chmod(folder.c_str(), S_IRWXU | S_ISGID);
   return true;
 }
@@ -164,14 +169,16 @@ bool IsCopied(const std::string& file, const std::string& copy, const Disk& disk
   if (!S_ISREG(from.st_mode) || !S_ISREG(to.st_mode) || from.st_size != to.st_size) return false;
   const int64_t apart = (from.st_mtim.tv_sec - to.st_mtim.tv_sec) * kSecond +
                         (from.st_mtim.tv_nsec - to.st_mtim.tv_nsec);
-  // Some disks count time in steps of two seconds.
+  // Some disks store times only in steps of 10 milliseconds up to two seconds. If the copy's time
+  // is a multiple of 10 milliseconds, it may have been rounded like that.
   const bool isCoarse = to.st_mtim.tv_nsec % 10'000'000 == 0;
   return std::abs(apart) < (isCoarse ? 2 * kSecond : 1000);
 }
 
 bool LiesIn(const std::string& path, const std::string& folder, const Disk& disk) {
   namespace fs = std::filesystem;
-  // The part of the path that exists may contain links. The rest only names what is missing.
+  // Split the path: links are followed in the part that exists, and the names of missing folders
+  // are appended to the result.
   fs::path there = path.empty() ? "." : path, missing;
   std::string real;
   while ((real = disk.realPath(disk.existingPath(there.native()).c_str())).empty()) {

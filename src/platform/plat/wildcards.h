@@ -12,13 +12,14 @@ constexpr bool IsInsideCharacter(char unit) { return (unit & 0xC0) == 0x80; }
 constexpr bool IsInsideCharacter(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
 
 // Returns true if the whole text matches the pattern: '*' stands for any number of characters, even
-// none, and `one` for one character; if `one` is '*', only stars are special. `isSame` compares a
-// unit of the pattern with one of the text.
+// none, and `one` for one character; if `one` is '*', only stars are special. `isSame` compares an
+// element of the pattern (a byte of UTF-8 or a char16_t of UTF-16) with one of the text.
 template <class Unit, class IsSame = std::equal_to<Unit>>
 bool MatchWildcards(std::basic_string_view<Unit> pattern, std::basic_string_view<Unit> text,
                     IsSame isSame = {}, char one = '?') {
   constexpr size_t kNone = std::basic_string_view<Unit>::npos;
-  // After a mismatch, the last '*' takes one more unit. Earlier '*' never need to be tried again.
+  // After a mismatch, the last '*' stands for one more element of the text, and the comparison goes
+  // on behind it. Earlier '*' never need to be tried again.
   size_t p = 0, t = 0;
   size_t behindStar = kNone, taken = 0;
   while (t < text.size()) {

@@ -27,8 +27,8 @@ struct Source {
 constinit Source sources[] = {{{SIGINT, nullptr, {}}, CONSOLE_INTERRUPT},
                               {{SIGHUP, nullptr, {}}, CONSOLE_LOGOFF}};
 
-// The signals that have arrived, one bit each. The thread that calls the
-// handlers waits for a change.
+// The console signals, such as that of Ctrl+C, that have arrived and not been handled yet, one bit
+// for each. The thread that calls the handlers waits until this value changes.
 constinit std::atomic<uint32_t> arrived{0};
 constexpr uint32_t kEnd = 1u << 31;
 
@@ -72,8 +72,9 @@ void* callHandlers(void*) {
   }
 }
 
-// Starts the thread that calls the handlers. It blocks all signals, which are meant
-// for the host's threads.
+// Starts the thread that calls the handlers of console signals. All signals are blocked in this
+// thread, since they are meant for the threads of the host program. Returns false after setting the
+// error.
 bool startCaller() {
   arrived = 0;
   for (Source& source : sources) source.isRefused = false;

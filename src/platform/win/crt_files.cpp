@@ -24,7 +24,7 @@ namespace {
 
 int statusOf(bool done) { return done ? 0 : -1; }
 
-// Returns a copy of the text, to be released with free(). Null when memory is short.
+// Returns a copy of the text, which the caller releases with free(), or null when memory is short.
 template <class Character>
 Character* copyOf(const std::string& text) {
   const auto room = static_cast<uint32_t>(text.size() + 1);  // enough for 8-bit and for 16-bit text
@@ -33,8 +33,9 @@ Character* copyOf(const std::string& text) {
   return copy;
 }
 
-// Linux can open a folder for reading, but then the first read fails. Callers
-// expect that opening fails.
+// Returns true when the open file is a folder. Linux can open a folder for reading, and only
+// reading fails. Callers expect that opening fails, so the functions that open files refuse
+// folders.
 bool isFolder(int descriptor) {
   struct stat info;
   return fstat(descriptor, &info) == 0 && S_ISDIR(info.st_mode);
@@ -137,8 +138,8 @@ int findNext(int64_t search, FoundEntry<Character, Size>* found) {
 
 // ---- New names
 
-// Replaces the last `count` characters by random ones until no file has the name. Returns false
-// when the folder can't be searched.
+// Replaces the last `count` characters of *name by random ones until no file has the name. Returns
+// false when no such name is found or the folder can't be searched.
 bool makeNew(std::string* name, size_t count) {
   constexpr char kLetters[] = "0123456789abcdefghijklmnopqrstuvwxyz_-";
   const int before = errno;
@@ -155,8 +156,9 @@ bool makeNew(std::string* name, size_t count) {
   return false;
 }
 
-// Returns an unused name in the folder of TMP, in `folder` or in the current folder, whichever
-// exists first; "" on failure.
+// Returns an unused file name that begins with `prefix`. Its folder is the first of these that
+// exists: the value of the environment variable TMP, `folder`, the current folder. Returns "" on
+// failure.
 std::string newName(const std::string& folder, const std::string& prefix) {
   const char* preferred = getenv("TMP");
   std::string name = ".";

@@ -51,7 +51,8 @@ std::vector<char*> pointersTo(Words* words) {
   return pointers;
 }
 
-// Replaces this process by the program. Returns -1 on failure; doesn't return on success.
+// Replaces the program in this process by another one, like execve(). Doesn't return on success;
+// returns -1 on failure.
 template <class Character>
 int64_t turnInto(Command command, const Character* const* environment) {
   Words variables = environment ? listOf(environment) : plat::Environment();
@@ -95,7 +96,9 @@ Commands& commands() {
   return all;
 }
 
-// Writes to the command's input. If the command has ended, SIGPIPE must not end this process.
+// Writes to the input of a command that popen has started. `descriptor` is the number of the file
+// descriptor, which fopencookie() passes in the form of a pointer. Returns the number of bytes
+// written, or 0 on failure. If the command has ended, SIGPIPE doesn't end this process.
 ssize_t writeToCommand(void* descriptor, const char* bytes, size_t count) {
   const plat::PipeSignalHeld held;
   const ssize_t written =

@@ -18,14 +18,14 @@
 namespace win {
 namespace {
 
-// Variables that callers expect and Linux usually doesn't set.
+// Environment variables that callers of platform/win expect, but that Linux usually doesn't set.
 constexpr const char* kExpected[] = {"TEMP", "TMP", "COMSPEC", "HOMEDRIVE", "HOMEPATH"};
 
-// Variables of Linux programs that hold a list of folders. Linux separates the folders by ':',
-// callers by ';'.
+// Variables of Linux programs whose value is a list of folders. Linux separates the folders by ':',
+// callers of platform/win expect ';'.
 constexpr const char* kFolderLists[] = {"PATH", "LD_LIBRARY_PATH", "PYTHONPATH", "CLASSPATH"};
-// Other variables whose names end like this, such as MANPATH, may be lists of folders. That
-// depends on the value.
+// The endings of other names, such as MANPATH, whose value may be a list of folders. The value is
+// taken as a list if all its elements are full paths.
 constexpr const char* kListEndings[] = {"PATH", "DIRS"};
 
 std::optional<std::string> expectedValue(const std::string& name) {
@@ -45,8 +45,8 @@ std::string nameIn(const std::string& assignment) {
 
 bool isEqual(const std::string& a, const std::string& b) { return plat::IsSameIgnoringCase(a, b); }
 
-// Returns the name of a known folder list in the spelling that Linux uses, or null
-// for another variable.
+// If `name` is one of kFolderLists except for case, returns it in the spelling that Linux uses,
+// else null.
 const char* findFolderList(const std::string& name) {
   const auto* found = std::find_if(std::begin(kFolderLists), std::end(kFolderLists),
                                    [&](const char* known) { return isEqual(known, name); });
@@ -86,7 +86,8 @@ bool areFullPaths(const std::vector<std::string>& elements) {
   });
 }
 
-// Converts the value of a variable from the form of Linux to the form that callers know.
+// Returns a variable's value in the form that callers of platform/win expect: the folders in a list
+// are separated by ';', not by ':'.
 std::string callersValue(const std::string& name, std::string value) {
   if (findFolderList(name) || (mayBeFolderList(name) && areFullPaths(elementsOf(value, ':')))) {
     std::replace(value.begin(), value.end(), ':', ';');
@@ -94,7 +95,8 @@ std::string callersValue(const std::string& name, std::string value) {
   return value;
 }
 
-// Returns the spelling in which the variable is set, or `name` when it isn't set.
+// Finds a variable whose name may differ from `name` in case, and returns its spelling. Returns
+// `name` when there is no such variable.
 std::string spellingOf(const std::string& name) {
   if (plat::FindEnv(name.c_str())) return name;
   for (const std::string& entry : plat::Environment()) {
@@ -113,8 +115,8 @@ std::optional<std::string> valueOf(const std::string& givenName) {
   return callersValue(name, found);
 }
 
-// A text that was returned to a caller. It stays valid until the module is unloaded, since the
-// caller may keep it.
+// A text that was returned to a caller. The caller may keep the pointer, so the text stays valid
+// until the module is unloaded.
 template <class Character>
 struct Answer {
   std::basic_string<Character> text;
@@ -129,7 +131,9 @@ Character* keep(const std::optional<std::string>& text) {
   return plat::KeepEntry(&answers<Character>, textOf<Character>(*text))->text.data();
 }
 
-// The priority makes this destructor run after all other code of the module.
+// Frees the values of environment variables that were returned to callers, when the module is
+// unloaded. The module's other code may use them until its end, so the priority 101 makes this
+// destructor run last.
 __attribute__((destructor(101))) void freeAnswers() {
   if (plat::IsProcessExiting()) return;
   plat::FreeEntries(&answers<char>);

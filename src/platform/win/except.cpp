@@ -14,7 +14,8 @@
 
 namespace win {
 
-// The C++ exception that RaiseException throws after a guard's filter has accepted the failure.
+// The C++ exception with which RaiseException gets back to a guard (a call of runGuarded), after
+// the guard's filter has accepted the failure.
 struct Raised {
   const void* guard;
 };
@@ -53,9 +54,9 @@ void crash(int number, siginfo_t* info, void* context);
 
 }  // namespace
 
-// The state of a thread that has at least one guard; the outermost guard owns it. It is found
-// through a pthread key, since the first use of a thread_local variable in a signal handler might
-// allocate memory.
+// The state of a thread that is within at least one call of runGuarded; the outermost call owns it.
+// It is found through a pthread key, since the first use of a thread_local variable in a signal
+// handler might allocate memory.
 struct GuardedThread {
   GuardedThread();
   ~GuardedThread();
@@ -71,9 +72,10 @@ struct GuardedThread {
 
 namespace {
 
-// Catches the crash signals while any thread is guarded, and gives them back to the host
-// afterwards. The handler belongs to the module that guards the first thread in the list, which
-// can't be unloaded meanwhile.
+// Installs a handler for the crash signals, such as SIGSEGV, while any thread is within runGuarded.
+// Afterwards restores the handlers of the host program. Several modules may contain platform/win,
+// each with its own copy of the handler. The copy in the module of the first guarded thread is
+// used, since that module can't be unloaded before the thread has left runGuarded.
 void catchCrashes(Shared* state) {
   constexpr int kNumbers[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL};
   for (size_t i = 0; i < std::size(kNumbers); i++) {
@@ -115,7 +117,7 @@ GuardedThread::~GuardedThread() {
 
 namespace {
 
-// Makes another guard the innermost one during the object's lifetime.
+// Makes `guard` (a call of runGuarded) the innermost one of this thread while the object exists.
 class Innermost {
  public:
   explicit Innermost(Guard* guard) : thread_(*thisThread()), before_(thread_.innermost) {
@@ -129,8 +131,9 @@ class Innermost {
   Guard* before_;
 };
 
-// Asks the guard's filter about a failure. If the filter itself fails, that failure goes
-// to the outer guards.
+// Asks the filter of `guard`, a call of runGuarded, whether it accepts a failure (a crash or a call
+// of RaiseException), and returns the answer. If the filter itself fails, that failure goes to the
+// outer calls of runGuarded.
 bool takes(const Guard& guard, const Failure& failure) {
   const Innermost outer(guard.outer);
   return guard.filter(failure);
@@ -172,9 +175,10 @@ void crash(int number, siginfo_t* info, void* context) {
   }
 }
 
-// Runs `work` and returns true when it has returned normally. This has to be a separate function:
-// after a crash, only variables of its caller have certain values. When the thread is ended, the
-// reference in `catch` is null, so the sanitizer's check for that is switched off.
+// Runs `work`. Returns true when it has returned normally, and false when a failure has ended it.
+// After a crash, siglongjmp returns to this function, whose local variables may then have wrong
+// values; those of the caller are safe. So this must be a separate function. When pthread_exit ends
+// the thread, the reference in `catch` is null, so the sanitizer's check for null is switched off.
 __attribute__((no_sanitize("null"))) bool workIn(Guard& guard, const std::function<void()>& work) {
   const bool wasCrashing = thisThread()->isCrashing;  // true when this guard was set by a filter
   if (sigsetjmp(guard.place, 1) != 0) {
@@ -194,7 +198,9 @@ __attribute__((no_sanitize("null"))) bool workIn(Guard& guard, const std::functi
   return false;
 }
 
-// Raises a failure. Returns when no guard accepts it.
+// Raises the failure `code`, such as a crash, which the instruction at `address` has caused. It
+// ends the function that runGuarded has called, in the innermost call of runGuarded whose filter
+// accepts the failure. Returns only when no filter accepts it.
 void raiseFrom(const void* address, uint32_t code) {
   Guard* guard = takerOf({code, address, nullptr});
   if (!guard) return;
@@ -208,7 +214,9 @@ void raiseFrom(const void* address, uint32_t code) {
 Failure FailureOf(int number, const void* information, const void* context) {
   const auto* info = static_cast<const siginfo_t*>(information);
   const Registers registers = registersOf(context);
-  // A fault near the stack pointer means an overflow: the rest of the stack always has memory.
+  // When a thread's stack overflows, the fault happens near the stack pointer, where no other fault
+  // is possible. So a fault less than this many bytes away from the stack pointer means that the
+  // stack has overflowed.
   constexpr uintptr_t kLargestFrame = 65536;
   const uintptr_t distance =
       reinterpret_cast<uintptr_t>(info->si_addr) - registers.stack + kLargestFrame;

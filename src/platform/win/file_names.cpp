@@ -32,8 +32,8 @@ bool copy(const std::string& from, const std::string& to, bool onlyNew) {
 bool renameToNew(const std::string& from, const std::string& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL && errno != ENOSYS) return false;
-  // This disk can't rename without replacing in one step. A hard link is just as safe, but not
-  // every disk has them, and folders can't have any.
+  // This disk doesn't support a rename that fails when `to` exists. Making a hard link is just as
+  // safe, but not every disk has hard links, and folders can't have any.
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
   if (errno == EEXIST || errno == ENOENT) return false;
   if (isThere(to)) {
@@ -47,7 +47,8 @@ bool isSameFile(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
 
-// True when the names are two hard links of one file, not two spellings of one name.
+// Returns true when the names are two hard links to one file. Returns false when they are two
+// spellings of one name, or names of different files.
 bool areLinksOfOne(const std::string& from, const std::string& to) {
   const auto nameOf = [](const std::string& path) { return path.substr(path.rfind('/') + 1); };
   const auto folderOf = [&](const std::string& path) {
@@ -61,13 +62,14 @@ bool areLinksOfOne(const std::string& from, const std::string& to) {
          !isSameFile(a, b);
 }
 
-// Renames a file and replaces `to`. When both are links of one file, rename() would keep both, so
-// `from` is removed instead.
+// Renames `from` to `to`, and replaces a file of that name. When both are hard links to one file,
+// rename() would keep both, so `from` is removed instead.
 bool renameOver(const std::string& from, const std::string& to) {
   return (areLinksOfOne(from, to) ? unlink(from.c_str()) : rename(from.c_str(), to.c_str())) == 0;
 }
 
-// Reports the failure for the name that caused it: for `from` when it is missing, else for `to`.
+// Sets the error after a failed copy or move, and returns false. The error is about `from` if that
+// file is missing, else about `to`.
 bool failForOneOf(const std::string& from, const std::string& to) {
   const int reason = errno;
   const bool wasThere = isThere(from);
@@ -162,7 +164,8 @@ bool MoveFileExA(const char* from, const char* to, uint32_t flags) {
     return Fail(errno == EINVAL ? ERROR_FILE_IN_USE : ERROR_ACCESS_DENIED);
   }
   if (replaces ? renameOver(source, target) : renameToNew(source, target)) return true;
-  // To callers, all disks are part of drive C:, so they don't expect a failure between two disks.
+  // Callers think that all disks are part of drive C:, so they expect that moving a file to another
+  // disk works, too.
   if (errno == EXDEV && plat::MoveToOtherDisk(source, target, replaces)) return true;
   return failForOneOf(source, target);
 }

@@ -47,7 +47,7 @@ int openDescriptor(const std::string& path, uint32_t access, uint32_t creation, 
   };
   if (access == 0 && creation == FILE_OPEN_EXISTING) return open(O_PATH);
   if (!(access & (FILE_WRITE | FILE_APPEND)) && !empties(creation)) return open(O_RDONLY);
-  // A shared lock needs a descriptor that can be read, so try that first.
+  // Open the file for reading as well, even if the caller only writes: a shared lock needs that.
   int descriptor = open(O_RDWR);
   if (descriptor < 0 && errno == EACCES && !(access & FILE_READ)) descriptor = open(O_WRONLY);
   if (descriptor < 0 && errno == EISDIR && flags & FILE_FOLDER_TOO &&
@@ -57,8 +57,10 @@ int openDescriptor(const std::string& path, uint32_t access, uint32_t creation, 
   return descriptor;
 }
 
-// Checks an open file and applies the flags that open() doesn't know. The file is emptied only
-// after nobody else is found to have it alone.
+// Checks a file that was just opened, and does what open() can't. With `alone`, locks the file,
+// which fails if somebody else has locked it. Then empties the file if `creation` asks for that,
+// and removes its name if `flags` contains FILE_DELETE_ON_CLOSE. Returns false and sets errno on
+// failure.
 bool prepare(const std::string& path, int descriptor, bool alone, uint32_t creation,
              uint32_t flags) {
   const mode_t type = typeOf(descriptor);
@@ -73,8 +75,8 @@ bool prepare(const std::string& path, int descriptor, bool alone, uint32_t creat
 
 // ---- Locked ranges
 
-// Describes a range for fcntl. Returns false when the range begins beyond the
-// largest position of a file.
+// Fills in *range, by which fcntl() locks a range of a file. `type` is F_RDLCK, F_WRLCK or F_UNLCK.
+// Returns false when the range begins beyond the largest possible position.
 bool makeRange(uint64_t offset, uint64_t length, short type, struct flock* range) {
   constexpr uint64_t kLast = std::numeric_limits<off_t>::max();
   if (offset > kLast) return Fail(ERROR_BAD_ARGUMENT);
@@ -86,8 +88,9 @@ bool makeRange(uint64_t offset, uint64_t length, short type, struct flock* range
   return true;
 }
 
-// An exclusive lock needs a writable descriptor, so a file that is open for reading gets a second
-// descriptor for its locks. Returns false when the user may not write the file.
+// Opens a second descriptor for the locks of a file that is open only for reading, since an
+// exclusive lock needs a descriptor that can write. Returns false when the user may not write the
+// file.
 bool makeLockable(const Kept& object) {
   const std::string self = "/proc/self/fd/" + std::to_string(object->descriptor);
   const int descriptor = ::open(self.c_str(), O_RDWR | O_CLOEXEC | O_NOCTTY);
@@ -157,7 +160,8 @@ bool ReadFile(Handle file, void* buffer, uint32_t count, uint32_t* done) {
     if (piece < 0) return FailByErrno();
     *done += static_cast<uint32_t>(piece);
     if (*done < count) type = typeOf(object->descriptor);
-    // A file is read until `count` bytes are there; a pipe or terminal gives what has arrived.
+    // Reading from a file goes on until `count` bytes have been read. From a pipe or terminal, only
+    // the bytes that have already arrived are read.
   } while (piece != 0 && *done < count && type == S_IFREG);
   return *done > 0 || count == 0 || type != S_IFIFO || Fail(ERROR_PIPE_ENDED);
 }

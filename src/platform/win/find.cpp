@@ -29,7 +29,8 @@ struct Listing {
 
 namespace {
 
-// Compares a name with a pattern; `name.*` also matches a name without a dot.
+// Returns true when a name matches a pattern. A pattern such as `name.*` also matches `name`
+// without a dot.
 bool matches(std::string_view pattern, const std::string& name) {
   return plat::MatchName(pattern, name) ||
          (pattern.ends_with(".*") && plat::MatchName(pattern.substr(0, pattern.size() - 2), name));
@@ -40,7 +41,7 @@ bool sortsBefore(const std::string& a, const std::string& b) {
   return order != 0 ? order < 0 : a < b;
 }
 
-// Lists the matching names of a folder. Returns false and sets errno when the folder
+// Collects the names in a folder that match `pattern`. Returns false and sets errno when the folder
 // can't be read completely.
 bool listNames(const std::string& folder, std::string_view pattern,
                std::vector<std::string>* names) {
@@ -53,8 +54,8 @@ bool listNames(const std::string& folder, std::string_view pattern,
   return isWhole;
 }
 
-// Splits a pattern into a folder and the names in it that match. Returns false
-// after setting the error.
+// Finds the names for a pattern such as `C:\models\*.prt`: stores the Linux name of the folder, and
+// the names in it that match. Returns false after setting the error.
 bool findNames(const std::string& pattern, std::string* folder, std::vector<std::string>* names) {
   size_t begin = pattern.find_last_of("\\/") + 1;
   if (begin == 0 && pattern.size() > 1 && pattern[1] == ':') begin = 2;

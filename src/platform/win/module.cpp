@@ -41,8 +41,9 @@ const struct SystemFunction {
     {"shell32", "SHGetFolderPathW", reinterpret_cast<void*>(folderPath)},
 };
 
-// Returns the first function of a system module, which also stands for the module itself. Null for
-// any other name.
+// Returns the first entry of the table for a Windows module such as "shell32", whose functions
+// platform/win offers itself. The entry's address also serves as the module's handle. Returns null
+// for any other name.
 const SystemFunction* systemModule(std::string name) {
   if (name.size() > 4 && plat::IsSameIgnoringCase(&name[name.size() - 4], ".dll")) {
     name.resize(name.size() - 4);
@@ -62,7 +63,8 @@ const SystemFunction* systemModule(Module module) {
 
 // ---- Others
 
-// Returns the loader's record of a module. Null, after setting the error, when it isn't loaded.
+// Returns the record that the system's loader has of a module. Returns null, after setting the
+// error, when the module isn't loaded.
 link_map* loaded(Module module) {
   dl_find_object found;
   void* const address = reinterpret_cast<void*>(module);

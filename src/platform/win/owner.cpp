@@ -16,8 +16,9 @@
 namespace win {
 namespace {
 
-// Looks up an account, with a larger buffer each time, since a group may have many members. Returns
-// false after setting the error when there is no such account.
+// Looks up a user or group. `ask` calls the system's function for that, such as getpwnam_r, which
+// writes the texts of the result into `room`. This buffer is enlarged until they fit, since a group
+// may have many members. Returns false after setting the error when there is no such account.
 template <class Record, class Ask>
 bool ask(Record* record, std::vector<char>* room, Ask ask) {
   Record* found = nullptr;

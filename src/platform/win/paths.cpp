@@ -31,7 +31,8 @@ bool isHidden(const std::string& path) {
   return name.starts_with('.') && name != "." && name != "..";
 }
 
-// Removes slashes at the end of a name, since `link\` would mean the target of the link.
+// Returns the name without slashes at its end. For a link, `link\` would mean the target and not
+// the link itself.
 std::string withoutEnd(const char* name) {
   std::string text = narrowOf(name);
   const size_t end = text.find_last_not_of("\\/") + 1;
@@ -40,7 +41,9 @@ std::string withoutEnd(const char* name) {
   return text;
 }
 
-// Returns false on failure and leaves `facts` unchanged.
+// Reads the attributes, times and size of a file. `path` is relative to the folder with the
+// descriptor `folder`; `flags` are those of statx(). Returns false on failure and leaves `facts`
+// unchanged.
 bool readFacts(int folder, const char* path, int flags, Facts* facts) {
   struct statx info;
   if (statx(folder, path, flags, STATX_BASIC_STATS | STATX_BTIME, &info) != 0) return false;

@@ -8,13 +8,14 @@
 
 namespace win {
 
-// Returns the Linux name of a file: as it is spelt, else one that differs only in case,
-// else the name that a new file would get. For another drive or machine, returns "" and
-// sets the error and errno.
+// Returns the Linux name of the file that a caller means by `name`: first a file with exactly this
+// name, then one whose name differs only in case. If there is neither, returns the name that a new
+// file would get. For another drive or machine, returns "" and sets the error and errno.
 std::string fileOf(const char* name);
 
-// Like fileOf, for calls that remove, move, replace or empty a file: its last name is taken as it
-// is spelt, and only the folders may differ in case.
+// Returns the Linux name of the file that a caller means by `name`, for functions that remove,
+// move, replace or empty it. The last part of the name must match exactly, and only the folders may
+// differ in case.
 std::string fileAsSpelt(const char* name);
 
 // Call this when a system call about `path` has failed: sets the error from errno and returns
@@ -32,8 +33,9 @@ struct Facts {
 bool factsOf(const std::string& path, Facts* facts);
 bool factsOf(int descriptor, Facts* facts);
 
-// Reads the attributes of fileOf(name), with a single system call when the file exists in the given
-// spelling. Returns false after setting the error.
+// Reads the attributes of the file that a caller means by `name`: the one with exactly this name,
+// else one whose name differs only in case. This takes a single system call when the file exists in
+// the given spelling. Returns false after setting the error.
 bool factsOfFile(const char* name, Facts* facts);
 
 }  // namespace win

@@ -80,7 +80,7 @@ Key* findKey(Keys& keys, const std::string& path) {
   return key == keys.end() ? nullptr : &*key;
 }
 
-// True when the key `path` lies within the key `parent`, at any depth.
+// Returns true when the key `path` lies below the key `parent`, at any depth.
 bool isWithin(const std::string& path, const std::string& parent) {
   return path.size() > parent.size() && path[parent.size()] == '\\' &&
          plat::StartsIgnoringCase(path, parent);
@@ -101,7 +101,8 @@ bool readDigits(std::string_view digits, std::string* bytes) {
   return true;
 }
 
-// Writes a text on one line: control characters, '%' and the characters in `special` become %XX.
+// Returns a text in the form in which the file stores it, on one line: control characters, '%' and
+// the characters in `special` become %XX.
 std::string lineOf(const std::string& text, std::string_view special) {
   const bool isUtf8 = plat::IsUtf8(text);
   std::string line;
@@ -182,7 +183,8 @@ std::string writeKeys(const Keys& keys) {
 
 enum Lifetime { LASTING, PASSING };
 
-// Returns the name of the settings file, whose folder is created. "" when there
+// Returns the name of the file that stores settings: those that last, or those that are deleted
+// when the user logs off, as `lifetime` says. The file's folder is created. Returns "" when there
 // is no folder for it.
 std::string fileOf(Lifetime lifetime) {
   if (const char* given = plat::GetEnv("BTK_REGISTRY")) {
@@ -200,8 +202,9 @@ std::string fileOf(Lifetime lifetime) {
   return folder.empty() ? "" : folder + "/registry";
 }
 
-// Reads all keys. A missing file has no keys. Any other failure is an error, since the next change
-// would otherwise delete everything in the file.
+// Reads all keys from a settings file; a missing file gives no keys. Returns 0 or an Error
+// (error.h). After an error nothing may be written, since that would delete the keys that weren't
+// read.
 uint32_t readFile(const std::string& name, Keys* keys) {
   *keys = Keys(1);
   const int file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
@@ -247,7 +250,8 @@ uint32_t readKeys(Lifetime lifetime, Keys* keys) {
   return error;
 }
 
-// The keys of a file while they are being changed. Only one process at a time can hold a Change.
+// The keys of a settings file while they are being changed. The file is locked as long as a Change
+// exists, so only one process at a time can have one.
 struct Change {
   explicit Change(const std::string& name) : file(name), lock(name + ".lock") {}
   uint32_t write() const { return writeFile(file, writeKeys(keys)); }
@@ -257,11 +261,13 @@ struct Change {
   Keys keys;
 };
 
-// The state of this thread's RegistryChanges, which the functions of the registry find here.
+// Whether this thread has a RegistryChanges object, which collects changes instead of storing each
+// one. The functions that change keys look here.
 thread_local bool isGathering = false;
 thread_local std::unique_ptr<Change> gathered;  // set by the first change
 
-// Lets `work` change the keys and stores them when it returns 0. Returns an Error.
+// Lets `work` change the keys of a settings file, and stores them when `work` returns 0. Returns 0
+// or an Error (error.h).
 uint32_t changeKeys(Lifetime lifetime, const std::function<uint32_t(Keys&)>& work) {
   if (lifetime == LASTING && gathered) return work(gathered->keys);
   const std::string file = fileOf(lifetime);
@@ -328,7 +334,8 @@ uint32_t pathOf(RegistryKey key, std::string* path) {
   return ERROR_NONE;
 }
 
-// `below` is a path within `parent`, or empty for `parent` itself.
+// Stores the full path of the key `below`, a path relative to `parent`, or of `parent` itself when
+// `below` is empty. Returns 0 or an Error.
 uint32_t pathOf(RegistryKey parent, const std::string& below, std::string* path) {
   const uint32_t error = pathOf(parent, path);
   for (const std::string& part : plat::Split(below, '\\')) *path += "\\" + part;
@@ -396,8 +403,9 @@ uint32_t openKey(RegistryKey parent, const Character* name, RegistryKey* key) {
   return Registry().find(path) ? keyOf(path, key) : ERROR_NO_FILE;
 }
 
-// Creates a key. A key within a volatile key becomes volatile, too, or it would survive the key
-// that contains it.
+// Creates a key and the missing keys above it. A volatile key is deleted when the user logs off. If
+// one of the keys above the new one is volatile, the new one becomes volatile, too: otherwise it
+// would survive the key that contains it.
 template <class Character>
 uint32_t createKey(RegistryKey parent, const Character* name, uint32_t options, RegistryKey* key) {
   std::string path;

@@ -22,8 +22,8 @@ namespace {
 
 // ---- The machine
 
-// Returns the package and core of a logical processor. When the system doesn't tell, each processor
-// counts as a core.
+// Returns the package (the processor chip) and the core to which a logical processor belongs. When
+// the system doesn't tell, each logical processor counts as a core of its own.
 std::pair<int, int> coreOf(int processor) {
   const std::string folder =
       "/sys/devices/system/cpu/cpu" + std::to_string(processor) + "/topology/";
@@ -66,7 +66,8 @@ constexpr struct {
 };
 constexpr uint32_t kEnglish = 0x0409;
 
-// True when the locale has the language: "de" fits "de" and "de_DE.UTF-8", but not "dev".
+// Returns true when a locale belongs to a language: "de" fits "de" and "de_DE.UTF-8", but not
+// "dev".
 bool isOf(const char* locale, const char* language) {
   const size_t length = strlen(language);
   return plat::StartsIgnoringCase(locale, language) && !plat::IsLetter(locale[length]);
@@ -82,8 +83,8 @@ void makeFolder(const std::string& path) {
   }
 }
 
-// Returns the folder that `variable` names, or else the folder `within` in the user's home. The
-// folder is created.
+// Returns the folder that the environment variable `variable` names. If it isn't set, returns the
+// folder `within` below the user's home. The folder is created.
 std::string userFolder(const char* variable, const char* within) {
   const char* given = plat::GetEnv(variable);
   const char* home = plat::GetEnv("HOME");

@@ -11,7 +11,7 @@
 
 namespace win {
 
-// A null pointer becomes an empty text.
+// Converts a caller's text to UTF-8. A null pointer becomes an empty text.
 inline std::string narrowOf(const char* text) { return text ? text : ""; }
 inline std::string narrowOf(const char16_t* text) { return text ? plat::ToUtf8(text) : ""; }
 
@@ -40,8 +40,9 @@ inline std::string windowsName(const std::string& path) {
   return name;
 }
 
-// Copies a text into a buffer of `room` characters. Returns the text's length, or the size that is
-// needed, with the terminating zero, when the buffer is null or too small.
+// Copies a text into the buffer `result` of `room` characters and returns the text's length. When
+// the buffer is null or too small, copies nothing and returns the size that is needed, with the
+// terminating zero.
 template <class Character>
 uint32_t answerText(const std::string& narrow, uint32_t room, Character* result) {
   const std::basic_string<Character> text = textOf<Character>(narrow);

@@ -5,8 +5,8 @@
 
 namespace win {
 
-// Converts a list of folders to the form of Linux: "PATH=C:\tools;/opt" becomes "PATH=/tools:/opt".
-// An assignment of anything else is returned unchanged.
+// Converts an environment variable that holds a list of folders to the form of Linux:
+// "PATH=C:\tools;/opt" becomes "PATH=/tools:/opt". Any other variable is returned unchanged.
 std::string linuxVariable(const std::string& assignment);
 
 }  // namespace win

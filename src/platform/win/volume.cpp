@@ -10,7 +10,7 @@
 namespace win {
 namespace {
 
-// An empty name stands for the current folder.
+// Returns the Linux name of a folder. An empty name stands for the current folder.
 std::string folderOf(const std::string& name) { return fileOf(name.empty() ? "." : name.c_str()); }
 
 bool give(const char* text, char16_t* result, uint32_t room) {

@@ -28,7 +28,8 @@ struct Block {
   std::string_view content;
 };
 
-// Removes the first block from `content`. False when there is no complete block.
+// Takes the first block off `content` and stores it in *block. Returns false when there is no
+// complete block.
 bool takeBlock(const Source& source, std::string_view* content, Block* block) {
   const auto position = [&] { return static_cast<int>(content->data() - source.start); };
   uint16_t word;

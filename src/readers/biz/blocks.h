@@ -11,7 +11,7 @@
 
 namespace biz {
 
-// The name of a section in messages, and its error codes.
+// The name by which error messages call a part of the file, and the error codes for that part.
 struct Section {
   const char* name;
   int32_t unexpected;
@@ -28,12 +28,13 @@ struct Source {
 
 enum Step { DONE, FAILED, UNEXPECTED };  // FAILED: the error was reported
 
-// Calls handle(token, content) for each block in `content`, until a call fails. False after a
-// reported error.
+// Calls handle(token, content) for each block in `content` and returns true. Stops at the first
+// call that doesn't return DONE, or when the file is damaged. Then returns false; the error was
+// reported.
 bool forEachBlock(const Source& source, const Section& section, std::string_view content,
                   const std::function<Step(uint16_t, std::string_view)>& handle);
 
-// Returns as many numbers as `content` has room for.
+// Returns the bytes of a block as numbers of the type T, as many as are complete.
 template <class T>
 std::vector<T> numbersIn(std::string_view content) {
   std::vector<T> numbers(content.size() / sizeof(T));
@@ -41,7 +42,7 @@ std::vector<T> numbersIn(std::string_view content) {
   return numbers;
 }
 
-// Returns a text up to its terminating zero.
+// Returns the text at the start of `content`, up to its terminating zero.
 std::string textIn(std::string_view content);
 
 }  // namespace biz

@@ -23,8 +23,8 @@ dappFile* library() {
   return table;
 }
 
-// Returns the name with its original characters. Writers replace characters that names can't
-// contain.
+// Returns a name with its original characters. Writers of these files replace a colon by "_|_" and
+// a quotation mark by "_'_".
 std::string nameOf(std::string text) {
   for (const auto& [code, sign] : {std::pair{"_|_", ":"}, {"_'_", "\""}}) {
     for (size_t at = 0; (at = text.find(code, at)) != std::string::npos; at++) {
@@ -73,7 +73,7 @@ Step MaterialReader::readTexture(std::string_view content) {
             name = textIn(inner);
             return DONE;
           case viz2::TEXTURE_IMAGE:
-            // The path was only valid where the file was written.
+            // Use only the name of the picture file: its folder existed where the file was written.
             dappTextureSetName(texture, dpgFileNameSkipPath(textIn(inner).c_str()));
             return DONE;
           case viz2::TEXTURE_MINIFY:
@@ -103,7 +103,8 @@ Step MaterialReader::readTexture(std::string_view content) {
   return DONE;
 }
 
-// Returns the last texture to which `reference` refers: a byte, 0 for no texture, and a name.
+// Returns the texture to which a material refers, or null. `reference` is a byte, 0 for no texture,
+// and the texture's name. If several textures have that name, the last one counts.
 dappTexture* MaterialReader::textureOf(std::string_view reference) const {
   if (reference.empty() || reference[0] == 0) return nullptr;
   const std::string name = textIn(reference.substr(1));

@@ -15,8 +15,9 @@ struct dappTexture;
 
 namespace biz {
 
-// Returns the appearance to which a reference such as "frame:red" refers: from `table` or, if it
-// isn't there, a copy from the material files or a new one without a material.
+// Returns the appearance that `reference` names after its last colon, so "red" for "frame:red". If
+// `table` doesn't have it yet, adds a copy of the one from the material files that were read before
+// or, when they don't have it, an appearance without a material.
 dappAppearance* findAppearance(dappFile* table, const std::string& reference);
 
 class MaterialReader {

@@ -34,7 +34,7 @@ constexpr Section kPoints = {"Point-List", 11037, 11019, 11020};
 constexpr Section kPolygon = {"geogroup", 11007, 11038, 11008};
 constexpr Section kMesh = {"connection list", 11011, 11012, 11013};
 
-// Blocks of files that other programs write.
+// Blocks that this system doesn't write, but that occur in files of other programs.
 enum OtherToken : uint16_t {
   POLYGON = 0x43,
   TRIANGLE_STRIP = 0x44,
@@ -43,7 +43,7 @@ enum OtherToken : uint16_t {
   TEXT_SHAPE = 0x4B,
   POLYGONS = 0x4D,  // a byte with the number of corners of each, then indices
   PRECISION = 0x2006,
-  // Blocks that a shape doesn't need:
+  // The blocks below are skipped, since a shape doesn't need their contents.
   OF_ANYTHING = 0x2037,
   OF_LINE = 0x2042,
   OF_LEVEL = 0x2048,
@@ -63,7 +63,8 @@ class GeometryReader {
     levels_ = dvfBodyGetLodSet(shape_, dvfAssemblyGetCurrentBody(file, node));
   }
 
-  // Reads the level blocks of an object, or the groups of an object that is always shown.
+  // Reads an object, which consists of levels of detail, or only of groups of triangles if it has a
+  // single level. Returns false after reporting an error.
   bool readObject(std::string_view content) {
     dappAppearance* surface = nullptr;
     uint16_t kind = 0;
@@ -176,7 +177,7 @@ class GeometryReader {
     });
   }
 
-  // Reports a block that is longer than its content should be.
+  // Reports that the length of a block doesn't fit its contents. Returns FAILED.
   Step failLength(uint16_t token) const {
     constexpr struct {
       uint16_t token;
@@ -206,8 +207,8 @@ class GeometryReader {
     return dotLodGetGroup(lod, appearance, format_);
   }
 
-  // Coordinates are already in the units and axes of the file. A vertex has either a normal or a
-  // colour.
+  // Reads a list of vertices. Their positions need no conversion. A vertex gets its normal or its
+  // colour, but not both. Returns false after reporting an error.
   bool readVertices(uint16_t token, std::string_view content, Vertices* vertices) {
     const int flags = token - viz2::VERTICES;
     if (flags & ~(viz2::NORMAL | viz2::COLOUR | viz2::UV)) {
@@ -238,8 +239,8 @@ class GeometryReader {
     return true;
   }
 
-  // Returns the vertices with these indices. Returns none, after a warning, when an index is too
-  // large.
+  // Returns the vertices with the given indices. When an index is too large, prints a warning and
+  // returns an empty list.
   Vertices pick(const Vertices& vertices, const std::vector<uint32_t>& indices) const {
     Vertices picked;
     for (const uint32_t index : indices) {
@@ -263,7 +264,9 @@ class GeometryReader {
         return DONE;
       }
       if (token != viz2::TRIANGLES && token != POLYGONS && token != viz2::STRIP) return UNEXPECTED;
-      // `corners` of a polygon; the number of indices is a multiple of `step`
+      // `corners` is the number of corners of each polygon. `step` says how many indices of
+      // vertices belong together: three for a triangle, `corners` for a polygon, and one for a
+      // strip, which can have any length. The number of indices must be a multiple of `step`.
       size_t corners = 3, step = 3;
       if (token != viz2::TRIANGLES) {
         if (inner.empty()) return failLength(token);

@@ -1,6 +1,6 @@
-// Inside the library: reads the records of a section and their data. Nothing is read beyond the end
-// of a record's data, and a count is checked against the remaining bytes before anything is
-// created.
+// Inside the library: reads the records of which a section of a .ksg file consists, and their data.
+// Nothing is read beyond the end of a record's data, and a count is checked against the remaining
+// bytes before anything is created.
 #pragma once
 
 #include <bit>
@@ -12,8 +12,8 @@
 
 namespace ksg {
 
-// The name of a record with children in messages, and the error code for a child whose head can't
-// be read.
+// A kind of record that contains others: its name in messages, and the error code that is reported
+// when one of the records in it can't be read.
 struct Parent {
   const char* name;
   int32_t error;
@@ -32,8 +32,8 @@ class Input {
     return (flags_ & flag) != 0;
   }
 
-  // Reads a number of `width` bytes. When there are fewer, returns 0, and isGood() is false from
-  // then on.
+  // Reads a number of `width` bytes. When fewer bytes are left, returns 0, and isGood() returns
+  // false from then on.
   uint32_t number(int width) {
     if (width == 0 || !hasRoom(1, width)) return 0;
     if (width > 4) {
@@ -57,7 +57,7 @@ class Input {
     return 0;
   }
 
-  // Reads how many bytes each of the following indices has.
+  // Reads the number of bytes that each index in the next list has.
   int width() {
     const uint32_t width = number(1);
     if (width >= 1 && width <= 4) return static_cast<int>(width);
@@ -75,8 +75,10 @@ class Input {
     return text;
   }
 
-  // Reads `count` indices. When the data is too short or an index isn't below `limit`, returns
-  // none, and isGood() is false from then on.
+  // Reads a list of `count` indices, each in `width` bytes. The file stores the differences between
+  // them, which `run` converts back to indices (writers/ksg/records.h); then `base` is added to
+  // each. When the data are too short or an index isn't below `limit`, returns an empty list, and
+  // isGood() returns false from then on.
   std::vector<uint32_t> indices(Run* run, uint64_t count, int width, uint32_t base, size_t limit) {
     std::vector<uint32_t> indices;
     if (!hasRoom(count, width)) return indices;
@@ -111,16 +113,17 @@ class Input {
 
   // ---- From record to record
 
-  // Goes to the section's only record. False after a reported error.
+  // Reads the head of the record SECTION, which contains all others. Returns false after reporting
+  // an error.
   bool start() {
     if (next() && tag_ == SECTION) return true;
     dpgError(1, 1, "Failed to read structure section tag at offset %d\n", 0);
     return isGood_ = false;
   }
 
-  // Calls handle() for each child of the current record. handle() returns false for a child that
-  // doesn't belong there, which is then skipped with a warning. Returns false when the input isn't
-  // good.
+  // Calls handle() for each record within the current one. handle() returns false for a record that
+  // doesn't belong there, which is then skipped with a warning. Returns false when the file is
+  // damaged.
   template <class Handle>
   bool forEachChild(const Parent& parent, Handle handle) {
     finish();
@@ -143,13 +146,15 @@ class Input {
     return isGood_;
   }
 
-  // Warns of children that the current record shouldn't have.
+  // Reads what the current record contains. There should be no further records in it, so prints a
+  // warning for each. Returns false when the file is damaged.
   bool expectNoChildren(const Parent& parent) {
     return forEachChild(parent, [] { return false; });
   }
 
  private:
-  // Reads the head of the next record. False after a reported error.
+  // Goes on to the next record: reads its tag and its flags, and finds its data. Returns false
+  // after reporting an error.
   bool next() {
     if (!isGood_) return false;
     known_ = flags_ = 0;
@@ -178,7 +183,8 @@ class Input {
     return true;
   }
 
-  // Skips the record's data. Reports `error` when the section ends within the data.
+  // Skips the data of the current record. When the section ends before these data, reports an error
+  // with the number `error`, in which the record is called `what`, such as "tag".
   void skipData(int32_t error, const char* what) {
     if (isCut_ && isGood_) {
       dpgError(error, 1, "Failed to skip %s %d at point %d of file [%s]\n", what, tag_, point(),
@@ -190,7 +196,7 @@ class Input {
     isCut_ = false;
   }
 
-  // Ends the current record, with a warning when it has data or flags that nobody has read.
+  // Ends the current record. Prints a warning when it has data or flags that nobody has read.
   void finish() {
     if (isGood_ && (!data_.empty() || isCut_ || flags_ & ~known_)) {
       dpgWarning(1, "Extra information given with tag %d (%x,%d) - read may be incomplete\n", tag_,

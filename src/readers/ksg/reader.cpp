@@ -146,7 +146,9 @@ class Reader {
     return input_.expectNoChildren(kLayer);
   }
 
-  // Returns the layers of a record that is on one layer or on several.
+  // Reads to which layers the current record belongs, and returns their names. The record has the
+  // flag `one` if it contains the index of a layer, and `several` if it contains that of a group of
+  // layers. Returns an empty list if it has neither, or after a warning if the index is too large.
   std::vector<const char*> readLayerUse(Flag one, Flag several) {
     const bool isOne = input_.has(one), areSeveral = input_.has(several);
     if (!isOne && !areSeveral) return {};
@@ -239,8 +241,7 @@ class Reader {
     return input_.expectNoChildren(kVertices);
   }
 
-  // Chooses the vertex list for the following primitives, with its default index width and from its
-  // first vertex.
+  // Selects the vertex list to which the indices of the next triangles and lines refer.
   void useList(uint32_t number) {
     static const VertexList kNone;
     if (number >= lists_.size() && !(number == 0 && lists_.empty())) input_.refuse();
@@ -350,7 +351,8 @@ class Reader {
   bool readMesh(dappAppearance* appearance, const std::vector<const char*>& layers) {
     const uint16_t tag = input_.tag();
     readWindow(MESH_BASE, MESH_WIDTH);
-    // Skip the edges, which the container already has.
+    // A face also lists the edges around it. Skip that list, since `container_`, to which the face
+    // is added, already has all edges.
     if (tag == FACE && input_.has(FACE_EDGE_LINES)) {
       const int width = widthOf(edgeLineCount_);
       Run run(width);
@@ -365,8 +367,10 @@ class Reader {
     return readGroup(kMeshGroup, tag);
   }
 
-  // Reads the primitives of a group. New ones are added at the front of each list, so the lists are
-  // reversed to get the order of the file.
+  // Reads the triangles and lines within the current record. `mesh` is the tag of this record, such
+  // as FACE or WIREFRAME. New strips, fans and polylines are added at the front of their lists, so
+  // the lists are reversed at the end to get the order of the file. Returns false when the file is
+  // damaged.
   bool readGroup(const Parent& parent, uint16_t mesh) {
     const bool good = input_.forEachChild(parent, [&] { return readPrimitives(mesh); });
     for (dotStrip** list : {&group_->strips, &group_->fans}) dotListReverse(list);
@@ -425,7 +429,7 @@ class Reader {
   std::vector<VertexList> lists_;
   size_t edgeLineCount_ = 0;
 
-  // State for the following records:
+  // The members below describe the body and mesh that are being read.
   dvfContainer* container_ = nullptr;
   const VertexList* list_ = nullptr;
   uint32_t base_ = 0;
@@ -442,7 +446,8 @@ uint32_t numberAt(const std::string& bytes, size_t at, size_t width) {
   return number;
 }
 
-// Returns the offset of the section, or -1 after it has reported an error.
+// Returns the position in the file at which the section with the geometry begins, or -1 after
+// reporting an error. `bytes` is the beginning of the file; `path` is its name for messages.
 int64_t findSection(const char* path, const std::string& bytes) {
   constexpr size_t kMagic8 = 8, kStart = 10, kCount = 14, kIndex = 18;
   const std::string magic = bytes.substr(0, kStart);
@@ -460,7 +465,8 @@ int64_t findSection(const char* path, const std::string& bytes) {
   const uint32_t count = numberAt(bytes, kCount, 2);
   size_t at = kIndex;
   for (uint32_t i = 0; i < count; i++) {
-    // An entry consists of the type, a byte, a text and the size.
+    // The index has for each section: its type, a byte that isn't needed here, a text with its
+    // length before it, and the size of the section.
     size_t length = 0;
     size_t next = at + 2;
     for (int shift = 0; next < bytes.size() && shift < 28; shift += 7) {
@@ -486,7 +492,8 @@ int64_t findSection(const char* path, const std::string& bytes) {
 }
 
 bool readSection(dvfFile* file, dvfAssembly* node, const char* path, dfuFile* stream) {
-  // Large enough for an index with texts.
+  // The beginning of the file, with the index of its sections. This size is enough even if the
+  // index contains texts.
   std::string head(std::min<int64_t>(dfuFileSize(stream), 4096), '\0');
   dfuFileRead(stream, static_cast<int64_t>(head.size()), 1, head.data());
   const int64_t offset = findSection(path, head);

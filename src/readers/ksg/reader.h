@@ -4,7 +4,7 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Reads the file's bodies as the node's shape: triangles and lines with their appearances and
-// layers. Returns 0, or -1 after it has reported an error; the node has no shape then. A node that
+// Reads a geometry file as the shape of `node`: triangles and lines with their appearances and
+// layers. Returns 0, or -1 after reporting an error; the node has no shape then. A node that
 // already has a shape is refused.
 int dksgShapeRead(dvfFile* file, dvfAssembly* node, const char* path);

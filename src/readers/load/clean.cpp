@@ -35,8 +35,9 @@ void removeIf(Record* first, void (*remove)(Record*), Test test) {
   }
 }
 
-// Removes datum planes unless `planes` is set, and quilts unless `quilts` is. When quilts were
-// removed and no cosmetic face remains, the edge lists would show nothing and are removed too.
+// Removes datum planes unless `planes` is set, and surfaces that belong to no solid (quilts) unless
+// `quilts` is set. When quilts were removed and at most datum planes are left, the edge lists would
+// belong to nothing and are removed, too.
 void removeDatumFaces(dvfContainer* container, bool planes, bool quilts) {
   bool removed = false, kept = false;
   removeIf(container->faces, dglFaceDelete, [&](const dglFace* face) {

@@ -36,7 +36,8 @@ std::string bytesOf(std::initializer_list<uint32_t> numbers) {
 
 std::string sectionStart() { return bytesOf({ol::word(ol::Tag::section), 4}); }
 
-// Returns the magic and all sections, uncompressed, one after another.
+// Returns the beginning of a shape file and all its sections, which are uncompressed, one after
+// another.
 std::string inflated(const std::string& file) {
   const std::string path = fuzz::folder + "sample";
   fuzz::store(path, file);
@@ -92,7 +93,9 @@ class Job {
   dvfAssembly* node;
 };
 
-// Reads a damaged file. A shape that could be read must also be fit for writing.
+// Passes a damaged shape file to its reader. If a shape could be read, it is written again, which
+// must not crash either. With kText, `bytes` is a text file, else a binary file whose sections are
+// still uncompressed.
 template <bool kText>
 void read(const std::string& bytes) {
   const std::string path = fuzz::folder + "input";
@@ -102,7 +105,9 @@ void read(const std::string& bytes) {
     dvfOlWriteV9(&job.file, job.node);
 }
 
-// Like `read`, for a format that has no sections to put together again.
+// Passes a damaged shape file to its reader. If a shape could be read, kWriter writes it again,
+// which must not crash either. This is for file formats without sections, so `bytes` is the whole
+// file as it is.
 template <dvfShapeWriter kWriter>
 void readPlain(const std::string& bytes) {
   const std::string path = fuzz::folder + "input";
@@ -124,7 +129,9 @@ void addDatums(Job* job) {
   dvfContainerAddDatumAxis(container, axis);
 }
 
-// Returns the file of an exact part with annotations. `mode` is that of dvfOlWrite.
+// Returns a valid shape file for the tests: a part with exact geometry and annotations. `mode`
+// chooses the file's version (see dvfOlWrite), `text` a text file instead of a binary one.
+// `options` are the flags DVF_OPTION_... with which it is written.
 std::string sample(int mode, bool text, uint32_t options = 0) {
   Job job(text);
   job.file.optionFlags = options;
@@ -135,7 +142,8 @@ std::string sample(int mode, bool text, uint32_t options = 0) {
   return text ? bytes : inflated(bytes);
 }
 
-// Returns the file that `writer` makes of a shape. The part from `start` on is uncompressed.
+// Returns the file that `writer` writes for the shape in the file `shape`. The part from `start` on
+// is uncompressed.
 std::string plainSample(const char* shape, dvfShapeWriter writer, size_t start) {
   Job job;
   if (!dvfAssemblyReadShapeFile(&job.file, job.node, shape)) abort();

@@ -46,8 +46,9 @@ bool readKsg(dvfFile* file, dvfAssembly* node, const char* path, Edges*) {
   return dksgShapeRead(file, node, path) == 0;
 }
 
-// Reads a shape from a package. Afterwards the node names a file of its own instead of the package
-// and an index.
+// Reads a shape from a package, a file with several shapes. The node refers to it by the package's
+// name and an index that counts from 0, such as "frame.ol" and 2. Afterwards the node has a single
+// name instead, "frame_i2.???", under which the shape can be written to a file of its own.
 bool readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges) {
   if (dol6PackageShapeRead(file, node, path, node->shapeIndex, edges) != 0) return false;
   if (!node->shapeFileName) return true;
@@ -61,8 +62,9 @@ bool readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* 
   return true;
 }
 
-// Reads a file into the node. False after a reported error; the node has no shape then. `edges` may
-// be null.
+// A function that reads a shape file of one format into the node. It returns false after reporting
+// an error; the node has no shape then. `edges`, unless it is null, receives the shape's edges in
+// the order of the file.
 using Read = bool (*)(dvfFile* file, dvfAssembly* node, const char* path, Edges* edges);
 
 constexpr struct {
@@ -76,8 +78,8 @@ constexpr struct {
     {DVF_SHAPE_FILE_KSG, readKsg},
 };
 
-// The folders into which writers put shape files, and the endings for names that leave the ending
-// open.
+// The folders in which shape files may lie. `ending` replaces the "???" at the end of a name that
+// doesn't say which format the file has.
 constexpr struct {
   dvfOutputFolder folder;
   const char* ending;
@@ -88,8 +90,8 @@ constexpr struct {
 
 // ---- What a file is
 
-// Returns an attribute of the element at the beginning of the file, or an empty text when there is
-// none.
+// Returns the value of an attribute in an XML tag such as <file version="0100">, or an empty text
+// when the tag doesn't have it.
 std::string attributeOf(const std::string& element, const std::string& name) {
   const size_t start = element.find(" " + name + "=\"");
   if (start == std::string::npos) return "";
@@ -140,7 +142,8 @@ dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text) {
   }
   if (magic.starts_with("KVR-PL01")) return DVF_SHAPE_FILE_PACKAGE;
   if (magic.starts_with("KVR-BIZ2")) return DVF_SHAPE_FILE_BIZ2;
-  // A .gbf file, which begins like the oldest .ol files.
+  // This is a .gbf file, for which there is no reader. It begins like the oldest .ol files, so it
+  // is excluded first.
   if (magic == std::string_view("\xFE\0\3\0\0\0\1\0\6\0", kSize)) return DVF_SHAPE_FILE_UNKNOWN;
   const auto first = static_cast<uint8_t>(magic[0]);
   if (first < 0xFE) return DVF_SHAPE_FILE_UNKNOWN;
@@ -151,7 +154,8 @@ dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text) {
 
 namespace {
 
-// Returns the reader for a file, or null after it has reported an error.
+// Finds out the format of a file, and returns the function that reads this format, or null after
+// reporting an error.
 Read findReader(const dvfFile* file, const char* path) {
   dfuFile* stream = openShapeFile(file, path);
   if (!stream) {
@@ -193,8 +197,8 @@ bool readWithoutDatums(dvfFile* file, dvfAssembly* node, const char* path) {
   return true;
 }
 
-// Returns the full name of the node's shape file: at the first of its possible places where there
-// is a file.
+// Returns the full name of the node's shape file. The possible folders and endings are tried in
+// turn, and the first existing file is taken.
 std::string pathOf(const dvfFile* file, const dvfAssembly* node) {
   for (const auto& [folder, ending] : kPlaces) {
     std::string path = writers::shapePath(file, node, folder, ending);
@@ -218,8 +222,10 @@ class OutputFlags {
 
 constexpr uint32_t kReplace = DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT | DVF_REPLACE_BY_LABEL;
 
-// Reads the shape with the exact geometry that the options need, whatever the recipe wants in
-// files.
+// Reads the shape of a node. `options` combines values of dvfLoadOption. If they need exact
+// geometry, that is read as well, even if the recipe doesn't want it in the output. With
+// `fillHoles`, so are the edges of the faces (the wireframe), along which holes are found. Returns
+// false if the shape can't be read.
 bool readFor(dvfFile* file, dvfAssembly* node, uint32_t options, bool fillHoles) {
   constexpr uint32_t kExact =
       uint32_t{DVF_LOAD_REDIVIDE} | DVF_REPLACE_BY_BOX | DVF_REPLACE_BY_POINT;

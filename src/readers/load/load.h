@@ -19,21 +19,24 @@ enum dvfLoadOption : uint32_t {
   DVF_LOAD_VISIBLE = 0x20,       // leave out what is on a hidden layer
   DVF_LOAD_ALL_HIDDEN = 0x40,    // with DVF_LOAD_VISIBLE: only if all of its layers are hidden
   DVF_LOAD_NOT_INSTANCE = 0x400  // with DVF_LOAD_WRITE: not for dvfAssemblyIsInstanceType
-  // Also DVF_REPLACE_BY_... (structure/dvf/assembly/simplify.h).
+  // These options can be combined with one of the flags DVF_REPLACE_BY_...
+  // (structure/dvf/assembly/simplify.h). The shape is then replaced by its box or by a point after
+  // it was read.
 };
 
-// Loads the shape file that the node names into the node, which must not have a shape yet. Returns
-// 1 on success. Returns 0 when the node names no file or, after a reported error, when reading
-// fails; the node has no shape then.
+// Loads the shape file whose name the node has. The node must not have a shape yet. Returns 1 on
+// success. Returns 0 when the node has no such name, or after reporting that reading has failed;
+// the node has no shape then.
 int dvfAssemblyLoadShape(dvfFile* file, dvfAssembly* node, uint32_t options);
 
-// Reads the shape file with this full name into the node, without changing the shape. Returns 1 on
-// success and 0 after it has reported an error.
+// Reads the shape file `path`, which is a full name, into the node. The whole shape is read and
+// isn't simplified. Returns 1, or 0 after reporting an error.
 int dvfAssemblyReadShapeFile(dvfFile* file, dvfAssembly* node, const char* path);
 
-// Reads a shape file like dvfAssemblyReadShapeFile, and lists the shape's faces and edges in the
-// order of the file, with null for edges that nothing uses. They still belong to the shape. Both
-// lists may be null.
+// Reads the shape file `path`, which is a full name, into the node, and lists the faces and edges
+// of the shape in the order of the file. An edge that nothing uses is null in the list. The listed
+// objects still belong to the shape. Pass null for a list that you don't need. Returns 1, or 0
+// after reporting an error.
 int dvfAssemblyReadShapeFileCollect(dvfFile* file, dvfAssembly* node, const char* path,
                                     std::vector<dglFace*>* faces, std::vector<dglMSCurve*>* edges);
 
@@ -51,9 +54,10 @@ enum dvfShapeFileKind : int32_t {
   DVF_SHAPE_FILE_FUTURE_KSG = 14,
 };
 
-// Identifies a file by its first bytes; `stream` has to be at its start. `text` says whether an .ol
-// or .ksg file is a text file.
+// Returns the format of a shape file, which is recognised by its first bytes. `stream` must be at
+// the start of the file. `text` receives whether an .ol or .ksg file is a text file.
 dvfShapeFileKind dvfFileIdentifyShapeFile(dfuFile* stream, bool* text);
 
-// Makes the readers available to the structure model (structure/dvf/readers.h).
+// Fills the table of functions through which the structure model reads shape files
+// (structure/dvf/readers.h).
 void dvfReadersInit();

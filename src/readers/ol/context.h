@@ -67,16 +67,16 @@ namespace ol {
 
 struct PolyformRecord;
 
-// A reference from `user` to the element with this number. A number that no element has is reported
-// at the end.
+// A reference in the file: `user`, such as a face, refers to a loop or another element by this
+// number. Numbers that no element has are reported when everything was read.
 template <class T>
 struct Use {
   T* user;
   int32_t number;
 };
 
-// The elements by number, in the order of the file. Those that nobody has taken in the end are
-// deleted with this object.
+// The curves, surfaces, edges and other elements to which the file refers by number. Their order is
+// that of the file. Elements to which nothing refers are deleted together with this object.
 struct Elements {
   std::vector<dvfBodyLod*> regions;
   std::vector<dglEdgeList*> wireframes;
@@ -91,8 +91,10 @@ struct Elements {
   ~Elements();
 };
 
-// All references between elements. The users must live until resolveElements(). When a face may
-// still be replaced by something else, add its references only once it is sure to stay.
+// All references in the file, until resolveElements() replaces them by pointers. Until then, the
+// object `user` of each reference must not be deleted. The file stores some annotations as faces,
+// and such a face is deleted: so add the references of a face only when it is certain that it is a
+// real one.
 struct Uses {
   struct Surface {
     dglFace* face;
@@ -130,7 +132,7 @@ struct Reader {
   int version;  // of the magic, 6 to 9
   bool light;   // for a quick look: no appearances, and vertices aren't joined
 
-  // The contents of section 0, by number.
+  // The tables in section 0 of the file, to which other records refer by index.
   std::vector<dappMaterial*> materials = {};
   std::vector<dappTexture*> textures = {};
   std::vector<dappAppearance*> appearances = {};
@@ -141,39 +143,41 @@ struct Reader {
   Uses uses = {};
 };
 
-// Whether the recipe asks for any of these outputs (DVF_OUTPUT_...).
+// Returns true if the recipe asks for at least one of `outputs`. These are flags such as
+// DVF_OUTPUT_ANALYTICAL, which stands for exact geometry.
 inline bool wants(const Reader* reader, uint32_t outputs) {
   return (reader->file->outputFlags & outputs) != 0;
 }
 
 // ---- What records of all sections have within them
 
-// Returns a text of the file as a shared string in the system's character set. Null for a missing
-// text.
+// Returns a text of the file as a shared string (dpgStringShare) in the system's character set, or
+// null when the text is missing.
 const char* shareText(const Reader* reader, const Text& text);
 
 void readAttributeUse(Reader* reader, dpgAttrList* attributes);
 void readProperty(Reader* reader, dpgValueNode** properties);
 dglEdgeLineStyle* readLineStyleRef(Reader* reader);  // null for a number that no style has
 
-// Reads the meshes of a polyform into the shape's tree of vertices, in the order of the file.
-// Returns null when the recipe wants no meshes. `texture` has coordinates for the vertices, or is
-// null.
+// Reads the vertices of a mesh and its triangles and lines in all levels of detail. Returns null
+// when the recipe wants no meshes. `texture`, unless it is null, has separately stored texture
+// coordinates for the vertices.
 dotLodSet* readPolyform(Reader* reader, dvfTextureMesh* texture = nullptr);
 
-// Return the separately stored texture coordinates for the next face's or body's mesh, or null when
-// there are none. Their version is set in `attributes`.
+// Return the texture coordinates for the mesh of the next face or body, if the conversion driver
+// has any for it (structure/dvf/shapes/texture_info.h), else null. If these coordinates have a
+// version, it is added to `attributes`.
 dvfTextureMesh* findFaceTexture(const Reader* reader, dpgAttrList* attributes);
 dvfTextureMesh* findBodyTexture(const Reader* reader, dpgAttrList* attributes);
 
-// Gives the texture coordinates to the vertices at the same positions. False, without a change,
-// when there are no such vertices.
+// Adds texture coordinates to the vertices in `record` that have the same positions as those in
+// `texture`. Returns false and changes nothing when there are no such vertices.
 bool addTexture(PolyformRecord* record, dvfTextureMesh* texture);
 
 void readEdge(Reader* reader);  // of section 1, 2, 3 or 4
 
-// Returns the appearance with this number. Null for -1 and, after a warning that begins with `user`
-// (such as "Face"), for a number that no appearance has.
+// Returns the appearance with this number, or null for -1. When there is no such appearance, prints
+// a warning that begins with `user` (such as "Face") and returns null.
 dappAppearance* appearanceAt(const Reader* reader, int32_t number, const char* user);
 
 // ---- Sections. The input stands before the first record in them.
@@ -185,30 +189,35 @@ void readGeometrySection(Reader* reader);   // sections 3 and 4
 
 // ---- The end
 
-// Connects the elements with the records that use them, and puts bodies, regions and shells into
-// the order of the file.
+// Replaces the numbers by which elements of the file refer to each other, such as faces to their
+// surfaces, by pointers. Puts bodies, regions and shells into the order of the file.
 void resolveElements(Reader* reader);
 
-// Adds what files leave out for exact faces: loops round whole surfaces, and curves in the
-// parameters of a surface that has a NURB form beside it.
+// Adds what files may leave out for exact faces. A face that covers its whole surface gets its
+// border. If the file has the bounding curves of a face only in the parameters of the equivalent
+// NURB surface, they are computed for the face's own surface.
 void completeFaces(Reader* reader);
 
-// Converts the parameters in which the file's curves are given into those of the surface.
+// Converts the curves that bound a face from the surface parameters that the file uses to those of
+// the created surface.
 struct TrimMap {
   std::array<double, 16> matrix;  // geometry/dgl/spaces/parameter_map.h
   bool reversed;
 };
 
-// Create a curve or a surface for resolveElements(). `members` and `curves` are those to which the
-// form refers by number. The result has refCount 0, or is null after a reported problem. `map`
-// becomes the identity unless the surface needs another one.
+// Create a curve or surface from its record in the file. With `flat`, the curve lies in the
+// parameter plane of a surface. `members` are the parts of a composite curve; `curves` are the one
+// or two curves from which a surface is extruded, revolved or ruled. Both functions return an
+// object that nobody owns yet (refCount 0), or null after reporting a problem. `map` receives the
+// conversion from the file's parameters to those of the surface; usually it changes nothing.
 dglCurve* makeCurve(const CurveForm& form, bool flat, std::span<dglCurve* const> members);
 dglSurface* makeSurface(const SurfaceForm& form, std::span<dglCurve* const, 2> curves,
                         TrimMap* map);
 
 // ---- The whole
 
-// An open shape file from which the magic has been read. It may be part of another file.
+// An open shape file whose first bytes, which tell its format, have been read. It may be part of a
+// larger file.
 struct Source {
   dfuFile* stream;
   int64_t start;  // position of the magic
@@ -216,8 +225,10 @@ struct Source {
   bool text;
 };
 
-// Reads the file into a new shape of `node`. False after it has reported an error with `name`; the
-// node has no shape then. reader.h explains `edges`.
+// Reads the shape from an open file into a new shape of `node`. `edges`, unless it is null,
+// receives the shape's edges by their numbers in the file, with null for edges that nothing uses.
+// Returns false after reporting an error, in which the file is called `name`; the node has no shape
+// then.
 bool readShape(dvfFile* file, dvfAssembly* node, const char* name, const Source& source,
                std::vector<dglMSCurve*>* edges);
 

@@ -20,8 +20,8 @@ const double (*pointer(const Points<N>& points))[N] {
   return reinterpret_cast<const double(*)[N]>(points.data());
 }
 
-// Returns the points of a polyline. In a parameter plane (`flat`), the file has only two
-// coordinates for each point.
+// Returns the points of a polyline. For a polyline in the parameter plane of a surface (`flat`),
+// the file has only two coordinates for each point.
 Points<3> polylinePoints(const CurveForm& form, bool flat) {
   const size_t width = flat ? 2 : 3;
   Points<3> points(form.points.size() / width);

@@ -20,7 +20,8 @@ dappAppearance* appearanceOf(const Reader* reader, const DatumLook& look) {
   return dappFileGetColourAppearance(reader->file->appearances, colour);
 }
 
-// Reads the records within a datum's record. Returns the line style, or null.
+// Reads the attributes and the line style that are nested in the record of a datum point, axis or
+// coordinate system. Returns the line style, or null when there is none.
 template <class Datum>
 dglEdgeLineStyle* readWithin(Reader* reader, Datum* datum) {
   Input& input = reader->input;

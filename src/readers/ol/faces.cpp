@@ -25,8 +25,9 @@ bool hasTrims(const dglFace* face, dglCurve* dglEdge::*trim) {
   return false;
 }
 
-// Creates the trims in the parameters of the face's own surface, as the file has only those of the
-// NURB form. When that fails, the NURB form becomes the face's surface.
+// Computes the curves that bound a face in the parameters of its own surface. The file has them
+// only for the equivalent NURB surface. When that fails, the NURB surface becomes the face's first
+// surface.
 void makePrimaryTrims(dglFace* face, double tolerance) {
   if (dglFaceSwapSurfaces(face) != 0) return;
   if (dglFaceBuildSecondaryPSCurves(face, tolerance) == 0) {
@@ -57,8 +58,8 @@ void complete(Reader* reader, dglFace* face, bool* sized) {
   makePrimaryTrims(face, file->limits.tolerance);
 }
 
-// Sets DGL_CURVE_POLE for trims that are one point in space, such as the pole of a sphere. They
-// have no edge.
+// Marks bounding curves that are a single point in space, such as the pole of a sphere, with
+// DGL_CURVE_POLE. Such a curve has no edge.
 void markPoles(const dglFace* face) {
   constexpr double kRounding = 1e-6;  // some steps of single precision, for a surface of size 1
   const dglSurface* surface = face->surface;

@@ -9,7 +9,7 @@
 namespace ol {
 namespace {
 
-// Reads a loop with its edges in the order of the file.
+// Reads a loop, a closed border of a face, with its edges in the order of the file.
 void readLoop(Reader* reader) {
   Input& input = reader->input;
   LoopRecord record;
@@ -34,8 +34,8 @@ void readLoop(Reader* reader) {
   reader->elements.loops.push_back(loop);
 }
 
-// Reads a surface. One that can't be read gets an empty record, so that the following surfaces keep
-// their numbers.
+// Reads a surface. When its record is damaged, an empty one is stored, so that the following
+// surfaces keep their numbers.
 void readSurface(Reader* reader) {
   SurfaceRecord record;
   const bool sound = reader->input.readIfSound(&record);

@@ -21,14 +21,16 @@ namespace {
 
 constexpr char kCodeName[] = "!ksType";
 
-// Returns the annotation's type, draw type and security mark from the attribute that files have for
-// them, or -1 when there is no such attribute.
+// Returns the value of the attribute "!ksType", which only annotations in files have. Like
+// dvfMarkup::kind, it combines the annotation's type, how it is drawn and whether it is a security
+// mark. Returns -1 when there is no such attribute.
 int64_t codeOf(const dpgAttrList& attributes) {
   const dpgAttrEntry* entry = dpgAttrListGetValue(&attributes, kCodeName);
   return entry && entry->count > 0 ? strtoll(entry->values[0], nullptr, 16) : -1;
 }
 
-// Moves type and security mark from the attribute, which only files have, to `kind`.
+// Sets an annotation's type, and whether it is a security mark, from the attribute "!ksType". Then
+// removes this attribute, which annotations have only in files.
 void takeCode(dvfMarkup* markup) {
   constexpr uint32_t kMask = DVF_MARKUP_TYPE | DVF_MARKUP_SECURITY;
   const int64_t code = codeOf(markup->attributes);
@@ -56,8 +58,9 @@ void addLeader(const Reader* reader, dvfMarkup* markup, const LeaderLineRecord& 
   leader->secondAppearance = appearanceAt(reader, record.attachAppearance, "Leader");
 }
 
-// Adds the references of the record from the last to the first, as new references are added at the
-// front.
+// Adds references to items in the model to an annotation. `parts` has what was read from the
+// annotation's records. The last reference is added first, since each new one is put at the front
+// of the list.
 void addReferences(const Reader* reader, dvfMarkup* markup, const MarkupParts& parts) {
   for (auto record = parts.references.rbegin(); record != parts.references.rend(); record++) {
     if (!(record->flags & (ReferenceRecord::PATH | ReferenceRecord::ID))) continue;
@@ -189,8 +192,9 @@ std::vector<dotGroup*> groupsOf(const dotLod* lod) {
   return groups;
 }
 
-// Moves texts and arrow heads to levels of their own, as the file has them in one level with the
-// leaders. The order of their groups is reversed.
+// In the file, the texts and arrow heads of an annotation share one level of detail with its leader
+// lines. Moves them from `level` to separate levels, as the model needs them. The order of the
+// moved groups is reversed.
 void divideLevel(const dvfMarkup* markup, dotLod* level, const std::vector<dotGroup*>& groups) {
   const bool onlyTexts = std::all_of(groups.begin(), groups.end(), [](const dotGroup* group) {
     return group->decalOffset == DVF_MARKUP_LOD_TEXT;
@@ -207,8 +211,9 @@ void divideLevel(const dvfMarkup* markup, dotLod* level, const std::vector<dotGr
   if (!level->groups) dotLodDelete(level);
 }
 
-// Moves the face's meshes to the markup. Returns their groups in the order of the file, since
-// leaders refer to arrow heads by index.
+// The file stores the annotation `markup` as a face. Moves the meshes of this face to the
+// annotation. Returns their groups in the order of the file, since leaders refer to arrow heads by
+// index.
 std::vector<dotGroup*> takeMeshes(dvfMarkup* markup, dglFace* face) {
   if (!face->tessellation || !face->tessellation->lods) return {};
   dotLodSetDelete(markup->lodSet);
@@ -250,7 +255,8 @@ void fill(const Reader* reader, dvfMarkup* markup, dglFace* face, const MarkupPa
   addLeadersWithHeads(reader, markup, parts, groups);
 }
 
-// Returns a new annotation of the kind that `code` says, or null when the face is a real face.
+// Returns a new annotation of the type that `code` says, the number in the face's attribute
+// "!ksType". Returns null when the face isn't an annotation but a real face.
 dvfMarkup* createFor(const Reader* reader, int64_t code) {
   switch (code < 0 ? 0 : code & DVF_MARKUP_DRAW_TYPE) {
     case DVF_MARKUP_PLANAR:

@@ -3,8 +3,8 @@
 namespace ol {
 
 // Old texts have four codes: \\S1^2; for a superscript and a subscript, %%v for a vertical bar,
-// %%SA for the symbol A, and %%Z for nothing. The latter separates characters that would otherwise
-// be a code by chance.
+// %%SA for the symbol A, and %%Z for nothing. %%Z separates characters that would otherwise be a
+// code by chance.
 std::string markupTextConvert(std::string_view text) {
   enum { PLAIN, SUPERSCRIPT, SUBSCRIPT } script = PLAIN;
   std::string result;

@@ -26,11 +26,15 @@ static_assert(DOT_VERTEX_COLOUR == +PolyformRecord::COLOUR);
 static_assert(DOT_VERTEX_UV == +PolyformRecord::TEXTURE);
 constexpr int kFormats = 8;
 
-// The vertices of a polyform. A vertex is created when a mesh first needs it, and once for each
-// vertex format, as meshes with different formats may use the same vertex of the file.
+// The vertices of a mesh. The file has one list of vertices for all levels of detail. Each vertex
+// is created when a triangle or line first needs it. It is created once for each vertex format,
+// since groups with different formats may use the same vertex.
 class Vertices {
  public:
-  // `added`: vertex data that all meshes get, although their records don't ask for it.
+  // `added` is a flag for data that all vertices get, although the file doesn't ask for them:
+  // PolyformRecord::TEXTURE if the conversion driver has texture coordinates for this mesh, else 0.
+  // With `loose`, vertices with equal values stay separate, which is faster. Otherwise they become
+  // one vertex.
   Vertices(dotOctree* octree, PolyformRecord record, uint8_t added, bool loose)
       : record_(std::move(record)),
         added_(added),
@@ -41,12 +45,14 @@ class Vertices {
 
   size_t count() const { return count_; }
 
-  // Returns the vertex format for a mesh. Its record may ask for data that the vertices don't have.
+  // Returns which data the vertices of a group get, as flags for normals, colours and texture
+  // coordinates. These are the data for which the group's record asks, as far as the file has them.
   uint8_t formatOf(const MeshRecord& mesh) const {
     return (mesh.vertexType | added_) & record_.vertexType;
   }
 
-  // Returns the vertex with this index in the file, or null when its position isn't finite.
+  // Returns the vertex with this index in the file, or null when one of its coordinates isn't a
+  // finite number. `format` says which data the vertex gets, such as a normal or a colour.
   dotVertex* find(uint8_t format, uint32_t index) {
     std::vector<dotVertex*>& made = made_[format];
     if (made.empty()) made.resize(count_);
@@ -95,8 +101,8 @@ class Vertices {
 
 // ---- Triangles, lines and points
 
-// Calls add() for every `size` vertices. Items with a vertex that doesn't exist are left out with a
-// warning.
+// Calls add() for each triangle, line or point, which has `size` vertices. When one of the vertices
+// doesn't exist, the item is left out with a warning.
 template <class Add>
 void addItems(Vertices* vertices, uint8_t format, const IndicesRecord& record, size_t size,
               Add add) {
@@ -123,8 +129,8 @@ void addItems(Vertices* vertices, uint8_t format, const IndicesRecord& record, s
   }
 }
 
-// Returns the vertices of a strip, fan or polyline. After a warning, an index that is too large is
-// replaced by 0. Returns none when a position isn't finite.
+// Returns the vertices of a strip, fan or polyline. An index that is too large is replaced by 0,
+// after a warning. When a coordinate isn't a finite number, returns an empty list.
 std::vector<dotVertex*> chainOf(Vertices* vertices, uint8_t format, const IndicesRecord& record) {
   std::vector<dotVertex*> chain;
   if (vertices->count() == 0) return chain;
@@ -253,7 +259,8 @@ struct Results {
   ~Results() { dpgAttrListFree(&attributes); }
 };
 
-// Keeps the attributes of a load case in the node. Others have no place in the product structure.
+// Stores attributes of a mesh in the node if they describe a load case of an analysis. Others are
+// dropped, since the product structure has no place for them.
 void keepAttributes(dvfAssembly* node, const char* name, const dpgAttrList& attributes) {
   dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(node, name);
   if (dvfIsLoadCaseName(group)) {
@@ -310,7 +317,8 @@ dotLodSet* readPolyform(Reader* reader, dvfTextureMesh* texture) {
   Vertices vertices(octree, std::move(record), added, reader->light);
   dotLodSet* set = dotLodSetCreate();
   dotOctreeAddLodSet(octree, set);
-  // Applied once the levels have created the vertices.
+  // Results of an analysis for each vertex. They are assigned to the vertices at the end, when the
+  // levels of detail have created them.
   std::vector<std::unique_ptr<Results>> results;
   while (input.next() != Tag::end) {
     if (input.tag() == Tag::lod) {

@@ -19,7 +19,8 @@ namespace {
 constexpr int64_t kTableStart = 12;
 constexpr int kMagicSize = 10;  // size of the magic of each shape
 
-// Returns the shape's position in the package, or -1 after it has reported an error.
+// Returns the position in the package at which the shape with this index begins, or -1 after
+// reporting an error. Indices count from 0.
 int64_t findShape(dfuFile* package, const char* name, int32_t index) {
   char magic[8];
   int32_t count = 0, offset = -1;

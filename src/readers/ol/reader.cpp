@@ -35,8 +35,8 @@ using OpenFile = std::unique_ptr<dfuFile, CloseFile>;
 
 // ---- The file's head
 
-// Opens a shape file and checks its magic. Null after a reported error. `text` says whether it is a
-// text file.
+// Opens a shape file and checks that its first bytes are those of this version. `text` receives
+// whether it is a text file. Returns null after reporting an error.
 OpenFile open(const dvfFile* file, const char* name, int version, bool* text) {
   OpenFile stream(openShapeFile(file, name));
   if (!stream) {
@@ -70,7 +70,8 @@ void readVersion(Input& input) {
   while (input.next() != Tag::end) input.skipUnexpected();
 }
 
-// Reads the header. Returns the known sections in the order of the file.
+// Reads the header, which lists the sections of the file. Returns them in the order of the file,
+// without those whose numbers this reader doesn't know.
 std::vector<Section> readHeader(const Source& source, Input& input) {
   constexpr int32_t kLastSection = 4;
   HeaderRecord header;
@@ -88,7 +89,8 @@ std::vector<Section> readHeader(const Source& source, Input& input) {
     sections.push_back({number, (word & kCompressed) != 0, offset});
     start = std::min(start, sections.back().offset);
   }
-  // Read on to the first section or, in a text file, to the end of the header.
+  // Skip everything before the first section, except the version record. In a text file, that
+  // record is inside the header.
   while ((source.text || dfuFileTell(source.stream) < start) && input.next() != Tag::end) {
     input.tag() == Tag::version ? readVersion(input) : input.skipUnexpected();
   }
@@ -97,8 +99,8 @@ std::vector<Section> readHeader(const Source& source, Input& input) {
 
 // ---- Sections
 
-// True when the recipe asks for the section. Section 4 replaces section 3: it has the same geometry
-// in double precision.
+// Returns true when the recipe asks for what the section contains. When the file has section 4,
+// section 3 isn't needed, since it has the same geometry in lower precision.
 bool isWanted(const Reader* reader, const std::vector<Section>& sections, int32_t number) {
   if (number == 2) return wants(reader, DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_ANALYTICAL);
   if (number < 3) return true;
@@ -134,7 +136,8 @@ bool findSection(dfuFile* file, const Section& section) {
   return true;
 }
 
-// Reads the sections in the order of their numbers, as the others need the tables of section 0.
+// Reads the sections in the order of their numbers, since the others refer to the tables in section
+// 0. Returns false after reporting an error.
 bool readBinarySections(Reader* reader, dfuFile* file, std::vector<Section> sections) {
   std::stable_sort(sections.begin(), sections.end(),
                    [](const Section& a, const Section& b) { return a.number < b.number; });
@@ -162,7 +165,8 @@ bool readTextSections(Reader* reader, const std::vector<Section>& sections) {
   return input.good();
 }
 
-// Returns the edges by their numbers in the file, with null for edges that nothing uses.
+// Stores the edges of the shape in *edges, by their numbers in the file. Edges that nothing uses
+// become null.
 void takeEdges(const Reader* reader, std::vector<dglMSCurve*>* edges) {
   *edges = reader->elements.edges;
   std::replace_if(

@@ -21,7 +21,7 @@
 namespace ol {
 namespace {
 
-// A kind of elements, for messages.
+// How messages call a kind of element, such as "Curve".
 struct Kind {
   const char* name;
   int32_t undefined;  // error code for a reference to a number that no element has
@@ -30,7 +30,8 @@ constexpr Kind kTrim = {"PSCurve", 11127}, kCurve = {"Curve", 11128}, kEdge = {"
                kSurface = {"Surface", 11130}, kLoop = {"Loop", 11131},
                kWireframe = {"Wireframe", 11132}, kRegion = {"Region", 11134};
 
-// Remembers which elements of a kind are used. The destructor warns about the others.
+// Remembers which elements of one kind, such as all curves of the file, are used by others. The
+// destructor prints a warning about the unused ones.
 class Usage {
  public:
   Usage(Kind kind, size_t count) : kind_(kind), used_(count) {}
@@ -41,7 +42,8 @@ class Usage {
     }
   }
 
-  // Marks an element as used. False, after a reported error, for a number that no element has.
+  // Marks the curve, surface or other element with this number as used. When the file has no such
+  // element, reports an error and returns false.
   bool use(int32_t number) {
     if (number < 0 || static_cast<size_t>(number) >= used_.size()) {
       reportMissing(number);
@@ -73,19 +75,20 @@ class Curves {
     for (const Made& made : made_) dglCurveRelease(made.curve);
   }
 
-  // Returns the curve with this number, which all users share. Null, after a reported error, when
-  // there is none.
+  // Returns the curve with this number. All elements that refer to it share this curve. Returns
+  // null, after reporting an error, when there is no such curve.
   dglCurve* find(int32_t number) { return find(number, 0); }
 
-  // Returns a curve that its user may change: a copy if the curve is already in use.
+  // Returns the curve with this number to a caller that may change it. If the curve is used
+  // elsewhere already, returns a copy, so that the change has no effect there.
   dglCurve* findOwn(int32_t number) {
     dglCurve* curve = find(number);
     return curve && curve->refCount > 1 ? dglCurveCopy(curve, nullptr) : curve;
   }
 
  private:
-  // Composite curves may share members that are composite themselves, so a small file could
-  // describe a huge number of pieces.
+  // The maximum number of parts of a composite curve. Its members may be composite curves, too, and
+  // occur several times, so a small file could otherwise describe a huge number of parts.
   static constexpr int64_t kMostPieces = 10000;
 
   struct Made {
@@ -135,8 +138,8 @@ struct SurfacePair {
   MappedSurface secondary;
 };
 
-// The surfaces that faces use. A surface object also determines the side of its normal, so faces on
-// opposite sides of a surface get different objects.
+// The surfaces to which faces refer by number. A surface object also determines on which side its
+// normal lies, so faces on opposite sides of a surface get different objects.
 class Surfaces {
  public:
   Surfaces(const std::vector<SurfaceRecord>& records, Curves* curves)
@@ -153,8 +156,9 @@ class Surfaces {
     }
   }
 
-  // Returns the surfaces of a record, with their normals reversed unless `forward` is set. Null,
-  // after a reported error, when there are none.
+  // Returns the surfaces of the record with this number: the surface itself and an equivalent NURB
+  // surface. Their normals are reversed unless `forward` is set. Returns null, after reporting an
+  // error, when both are missing.
   const SurfacePair* find(int32_t number, bool forward) {
     if (!usage_.use(number)) return nullptr;
     std::optional<SurfacePair>& pair = made_[forward][number];
@@ -229,7 +233,8 @@ void Resolver::joinCoedge(const Uses::Coedge& use, Usage* edges, Curves* trims) 
   if (use.secondaryTrim >= 0) {
     dglEdgeSetSecondaryPSCurve(coedge, trims->findOwn(use.secondaryTrim));
   }
-  // Beside an exact edge, a polyline in the parameter plane is only a list of points.
+  // When an edge has an exact curve in space, a polyline in the parameter plane is only a rough
+  // list of points along it. So such polylines get the type DGL_CURVE_PSLIST.
   const dglCurve* exact = coedge->edge ? coedge->edge->curve : nullptr;
   if (!exact || exact->type == DGL_CURVE_POLYLINE) return;
   for (dglCurve* trim : {coedge->primaryPSCurve, coedge->secondaryPSCurve}) {
@@ -265,9 +270,9 @@ void mapTrims(const dglFace* face, const TrimMap& map, dglCurve* dglEdge::*trim)
   }
 }
 
-// Converts the trims into the surfaces' parameters, and reverses the loops if necessary: those of a
-// file run counter-clockwise in the parameters of the surface, those of a face clockwise when seen
-// from outside.
+// Converts the bounding curves of a face from the parameters in the file to those of its surfaces,
+// and reverses the loops if necessary. In the file, loops run counter-clockwise in the parameters
+// of the surface; in the model, clockwise when seen from outside the face.
 void turnLoops(const dglFace* face, const SurfacePair& surfaces) {
   mapTrims(face, surfaces.secondary.map, &dglEdge::secondaryPSCurve);
   mapTrims(face, surfaces.primary.map, &dglEdge::primaryPSCurve);

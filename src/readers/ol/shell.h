@@ -20,7 +20,8 @@ void readDatumCsys(Reader* reader, dvfContainer* shell);
 
 void readAnnotation(Reader* reader, dvfContainer* shell);
 
-// The records within an annotation: a floating one, or one that the file stores as a face.
+// What the file stores within the record of an annotation, such as its texts and leaders.
+// Annotations that are stored as faces have the same parts within the record of the face.
 struct MarkupParts {
   std::vector<LeaderLineRecord> leaders;
   std::vector<ReferenceRecord> references;
@@ -32,12 +33,13 @@ struct MarkupParts {
   ~MarkupParts();
 };
 
-// Reads a record if it belongs to an annotation. Returns false, without reading anything, for other
-// records.
+// Reads the current record into *parts if it contains a part of an annotation, such as a text or a
+// leader. Returns false, without reading anything, for any other record.
 bool readMarkupPart(Reader* reader, MarkupParts* parts);
 
-// Replaces a face that stands for an annotation. Returns false, without any change, for other
-// faces.
+// Files store some annotations as faces. If `face` is one of them, adds the annotation to `shell`,
+// with the texts and leaders in `parts`, and deletes the face. Returns false and changes nothing
+// for a real face.
 bool becomeMarkup(Reader* reader, dvfContainer* shell, dglFace* face, MarkupParts* parts);
 
 }  // namespace ol

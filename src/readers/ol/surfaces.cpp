@@ -31,8 +31,8 @@ dglSurface* makeNurb(const NurbSurface& form) {
   return nurb ? dglSurfaceCreateNurb(nurb) : nullptr;
 }
 
-// Creates a sphere whose normal is the cross product of the derivatives by u and v. So the normal
-// of a mirrored sphere, which has left-handed axes, points inwards.
+// Creates a sphere. Its normal is the cross product of the derivatives by u and v, so it points
+// inwards if the sphere's axes are left-handed.
 dglSurface* makeSphere(const SurfaceForm& form) {
   const dmdVector x = form.axisX.data(), y = form.axisY.data(), z = form.axisZ.data();
   dglSurface* sphere = dglSurfaceCreateSphere(form.point.data(), form.axisX.data(),
@@ -61,7 +61,8 @@ dglSurface* create(const SurfaceForm& form, std::span<dglCurve* const, 2> curves
       return curves[0] && curves[1] ? dglSurfaceCreateRuled(curves[0], curves[1]) : nullptr;
     case SurfaceForm::SPHERE:
       return makeSphere(form);
-    // Without the third axis, the normal of a mirrored torus points inwards.
+    // The third axis of the torus's tube isn't passed on (nullptr). So the normal of a mirrored
+    // torus points inwards, as the faces in the file assume.
     case SurfaceForm::TORUS:
       return dglSurfaceCreateTorus(point, x, y, z, 1, form.minorAxisX.data(),
                                    form.minorAxisY.data(), nullptr, 1);
@@ -79,8 +80,9 @@ bool isSound(const SurfaceForm& form) {
 
 // ---- Ranges
 
-// Returns a range, converted from degrees if necessary. With `whole`, the surface is closed, and a
-// shorter range is extended to the length of `natural`.
+// Returns the range of a parameter, converted from degrees to radians if necessary. With `whole`,
+// the surface is closed in this direction. `natural` is then the range of one whole turn, such as 0
+// to 2 pi, and a shorter range is extended to that length.
 Range rangeOf(const Range& range, bool degrees, bool whole, const double natural[2]) {
   const double unit = degrees ? std::numbers::pi / 180 : 1;
   Range result = {range[0] * unit, range[1] * unit};
@@ -119,8 +121,10 @@ void turnRound(const SurfaceForm& form, dglSurface* surface) {
   if (form.flags & SurfaceForm::REVERSED_V) dglSurfaceFlipSense(surface);
 }
 
-// Adds one direction of a NURB surface to `map`. `given` is the range of the file's parameters, or
-// null when they are those of the surface.
+// Adds to `map` how the file's values of one parameter of a NURB surface, u or v, are converted to
+// those of `surface`. `given` is the range of the parameter in the file, and `range` that in the
+// surface; a null `given` means that both are the same. With `reversed`, the parameter runs in the
+// opposite direction. `mapRange` is dglSurfaceMapRangeU or dglSurfaceMapRangeV.
 void mapDirection(bool reversed, const Range* given, const double range[2], dglSurface* surface,
                   TrimMap* map, void (*mapRange)(double[16], const double[2], const double[2])) {
   Range from = given ? *given : Range{range[0], range[1]};

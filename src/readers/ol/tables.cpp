@@ -65,8 +65,8 @@ void readTexture(Reader* reader) {
   reader->textures.push_back(dappFileKeep(reader->file->appearances, texture));
 }
 
-// Returns the part of an appearance with this number. Null for -1 and, after a warning, for a
-// number that is too large.
+// Returns the material or texture with this index, or null for -1. When the index is too large,
+// prints a warning and returns null.
 template <class T>
 T* partAt(const std::vector<T*>& list, int32_t number, const char* kind) {
   if (has(list, number)) return list[number];
@@ -198,7 +198,9 @@ void readSymbols(Reader* reader) {
   for (Text& text : record.texts) reader->input.symbols.push_back(std::move(text).value_or(""));
 }
 
-// `parent` is null for a feature of the shape itself.
+// Reads a feature (a step in the construction of the model) and the features below it. `parent` is
+// null for a feature of the shape itself. `depth` is the number of features above this one; a file
+// with too many is refused.
 void readFeature(Reader* reader, dvfFeature* parent, int depth) {
   constexpr int kDeepest = 200;
   Input& input = reader->input;

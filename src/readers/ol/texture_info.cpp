@@ -15,15 +15,17 @@ using Vertex = dvfTextureVertex;
 
 double lengthOf(const float v[3]) { return std::hypot(v[0], v[1], v[2]); }
 
-// Allows a difference of four steps of single precision.
+// Returns true when two positions or normals are equal, apart from rounding errors: they may differ
+// by four steps of single precision.
 bool isEqual(const float a[3], const float b[3]) {
   constexpr double kRounding = 1.0 / (1 << 21);
   const float gap[3] = {a[0] - b[0], a[1] - b[1], a[2] - b[2]};
   return lengthOf(gap) <= kRounding * std::max({1., lengthOf(a), lengthOf(b)});
 }
 
-// Finds vertices by position. They are sorted along a direction that isn't perpendicular to any
-// face of an ordinary part, so only a few vertices are at the same place in that direction.
+// Finds vertices by position. They are sorted by their distance along a certain direction. That
+// direction isn't perpendicular to any face of an ordinary part, so only a few vertices have the
+// same distance.
 class Places {
  public:
   explicit Places(std::vector<Vertex>* vertices) {
@@ -36,8 +38,8 @@ class Places {
     std::sort(byWay_.begin(), byWay_.end());
   }
 
-  // Returns the first vertex of the list at this position that isn't taken yet, or null. `normal`
-  // may be null.
+  // Returns the first vertex at this position that hasn't been used for another vertex of the mesh
+  // yet, or null. Unless `normal` is null, the vertex must also have this normal.
   Vertex* find(const float position[3], const float* normal) const {
     constexpr double kReach = 1e-6;  // larger than the difference that isEqual() allows
     const double way = wayOf(position);
@@ -94,7 +96,9 @@ bool addTexture(PolyformRecord* record, dvfTextureMesh* texture) {
   const size_t width = PolyformRecord::floatsPerVertex(type);
   const size_t count = record->vertices.size() / width;
   if (type & PolyformRecord::COLOUR || texture->vertices.size() != count) return false;
-  // An earlier reading may have taken them.
+  // Each vertex of `texture` gives its texture coordinates to one vertex of the mesh and is then
+  // marked as taken. Remove the marks that an earlier mesh with the same texture coordinates may
+  // have left.
   for (Vertex& vertex : texture->vertices) vertex.isTaken = false;
   const Places places(&texture->vertices);
   const bool hasNormals = type & PolyformRecord::NORMAL;

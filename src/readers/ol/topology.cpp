@@ -16,7 +16,8 @@
 namespace ol {
 namespace {
 
-// Returns the last of the layers that say which kind of datum an object is, or null.
+// Returns the name of the layer that says which kind of datum an object is, such as a datum plane.
+// If there are several, returns the last one, or null if there is none.
 const char* datumLayer(const dpgAttrList* attributes) {
   const dpgAttrEntry* layers = dpgAttrListGetValue(attributes, dpgLayerKey->name);
   for (int32_t i = layers ? layers->count - 1 : -1; i >= 0; i--) {
@@ -56,8 +57,9 @@ void readFace(Reader* reader, dvfContainer* shell) {
   for (const int32_t loop : record.loops) uses.loops.push_back({face, loop});
 }
 
-// Reads a list of curves or edges. It is added to the shell when it is complete, as the shell finds
-// lists by their appearance and attributes.
+// Reads a list of curves or edges that look alike. `shell`, the part of the body to which the list
+// belongs, finds its lists by their appearance and attributes. So the list is only added when it is
+// complete.
 void readCurveArray(Reader* reader, dvfContainer* shell) {
   Input& input = reader->input;
   EdgeListRecord record{.tag = input.tag(), .edges = {}};

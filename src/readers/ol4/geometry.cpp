@@ -19,7 +19,7 @@ namespace {
 using Points = std::vector<std::array<double, 4>>;
 using Numbers = std::vector<double>;
 
-// Returns the three numbers from the index `at` on, multiplied by `scale`.
+// Returns a vector: the three numbers from the index `at` on, multiplied by `scale`.
 std::array<double, 3> vectorAt(const Numbers& numbers, size_t at, double scale = 1) {
   return {numbers[at] * scale, numbers[at + 1] * scale, numbers[at + 2] * scale};
 }
@@ -38,8 +38,8 @@ struct Knots {
   }
 };
 
-// Reads control points with `size` coordinates each; the missing coordinates are 0. Returns none
-// when a number is missing or isn't finite.
+// Reads control points with `size` coordinates each; missing coordinates are 0. Returns an empty
+// list when a number is missing or isn't finite.
 Points readPoints(Input* input, uint64_t count, size_t size, bool isRational, double scale) {
   const size_t width = size + (isRational ? 1 : 0);
   const Numbers numbers = input->numbers(count * width);
@@ -101,9 +101,9 @@ dglCurve* readPolyline(Input* input, double scale) {
                                 reinterpret_cast<const double(*)[3]>(points.data()));
 }
 
-// Restricts the curve to the part from the first to the second point. A curve that already has
-// these ends stays unchanged, since a search can't tell the ends of a closed curve apart. False
-// when the points aren't on the curve.
+// Cuts a curve to the part between two points. Returns false when the points aren't on the curve. A
+// curve that already has these ends is left as it is: on a closed curve both ends are the same
+// point, so a search couldn't tell them apart.
 bool cut(dglCurve* curve, const std::array<double, 3> ends[2], double tolerance) {
   constexpr double kRounding = 2e-6;  // some steps of single precision
   const auto isAt = [&](int own, int given) {
@@ -154,8 +154,9 @@ dglSurface* readNurbSurface(Input* input, double scale) {
       static_cast<int32_t>(countV), pointer(turned), isRational, 0));
 }
 
-// Creates any surface but a NURB surface. Parameters that are lengths stay in the file's unit, so
-// the axes for them get the length `scale`.
+// Reads a plane, cylinder, cone or other surface, but not a NURB surface. Parameters that are
+// lengths stay in the file's unit, so the axes along which they count get the length `scale`.
+// Returns null when the numbers are missing or can't be used.
 dglSurface* readAnalytic(Input* input, Token token, double scale) {
   const Numbers n = input->numbers(token == PLANE ? 9 : token == CONE || token == TORUS ? 11 : 10);
   if (n.empty() || !dvfAreFinite(n)) return nullptr;

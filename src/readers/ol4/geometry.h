@@ -9,9 +9,11 @@ struct dglSurface;
 
 namespace ol4 {
 
-// These functions read a record up to its end keyword. Lengths and positions are multiplied by
-// `scale`. They return null and make the input bad when the record is damaged. For a curve or
-// surface that can't be created, they only return null, after a reported problem.
+// Read a curve or surface, whose record begins with the keyword `token`, up to the keyword at its
+// end. Lengths and positions are multiplied by `scale`. The end points that the file has for a
+// curve may be up to `tolerance` away from it. When the record is damaged, the functions return
+// null, and isGood() of the input is false afterwards. When the record is valid but the curve or
+// surface can't be created, they report the problem and return null.
 dglCurve* readCurve(Input* input, Token token, double scale, double tolerance);
 dglCurve* readTrim(Input* input, Token token);  // in the parameters of a surface
 dglSurface* readSurface(Input* input, Token token, double scale);

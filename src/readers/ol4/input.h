@@ -43,7 +43,7 @@ class Input {
     return bytes_.substr(at_ - length, length);
   }
 
-  // Returns none when there are fewer than `count`.
+  // Reads `count` numbers. Returns an empty list when fewer are left.
   std::vector<double> numbers(uint64_t count) {
     std::vector<double> numbers;
     if (!hasRoom(count, 4)) return numbers;

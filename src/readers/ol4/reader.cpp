@@ -35,7 +35,7 @@
 namespace ol4 {
 namespace {
 
-// Keywords that only files of other programs have.
+// Keywords that this system doesn't write, but that occur in files of other programs.
 enum OtherToken : uint8_t {
   NORMAL = 7,
   BODY_KIND = 97,
@@ -49,7 +49,8 @@ enum OtherToken : uint8_t {
   END_MARKUP_BODY = 211,
 };
 
-// A record that is skipped: `before` bytes, perhaps a text or a list of points, then `after` bytes.
+// Describes the length of a record that is skipped: `before` bytes, then perhaps a text or a list
+// of points, then `after` bytes.
 struct Passed {
   uint8_t token;
   int before;
@@ -76,8 +77,9 @@ class Reader {
         version_(version),
         edges_(edges) {}
 
-  // Reads a whole stream, which has either the exact geometry or the triangles of section `number`.
-  // False after a reported error.
+  // Reads a whole stream, which contains either exact geometry or triangles. `number` is the number
+  // of the stream's section, for messages. `faces` finds the faces by their numbers in the file,
+  // since both kinds of streams refer to the same ones. Returns false after reporting an error.
   bool read(Input input, int number, FacesById* faces) {
     input_ = &input;
     faces_ = faces;
@@ -111,8 +113,8 @@ class Reader {
   enum Step { DONE, FAILED, UNKNOWN };  // FAILED was reported
   enum FaceState { NO_FACE, STARTED, HAS_SURFACE };
 
-  // Skips the additional zeros that some files have before the end of their annotations. False when
-  // there is something else.
+  // Some files have two additional zeros before the end of their annotations. If they follow here,
+  // skips them and returns true. Otherwise returns false.
   bool isPadding() {
     constexpr std::string_view kEnd("\0\0\xC9", 3);
     if (!input_->startsWith(kEnd)) return false;
@@ -242,7 +244,8 @@ class Reader {
 
   void use(dvfBody* body) { container_ = dvfBodyLodGetContainer(dvfBodyGetLod(body, 0), 0); }
 
-  // Returns the container of the current body. Objects outside of all bodies belong to a solid.
+  // Returns the container to which new faces and edges are added. It belongs to the current body.
+  // Faces and edges that the file stores outside of all bodies go to a solid.
   dvfContainer* container() {
     if (!container_) use(dvfShapeFindBody(shape_, DVF_BODY_SOLID, 0, nullptr));
     return container_;
@@ -327,7 +330,8 @@ class Reader {
         return true;
       case END_LOOP:
         if (loop_ && loop_->edges && face_) {
-          // In the file, loops run counter-clockwise in the surface's parameters.
+          // In the file, loops run counter-clockwise in the surface's parameters; in the model,
+          // clockwise when seen from outside the face.
           if (face_->surface && dglSurfaceIsForward(face_->surface)) dglLoopReverse(loop_);
           dglFaceAddLoop(face_, loop_);
         }
@@ -338,7 +342,7 @@ class Reader {
     }
   }
 
-  // Ends the current loop, which is deleted unless a face has taken it.
+  // Ends the current loop, a closed border, and deletes it unless it was added to a face.
   void endLoop() {
     if (loop_ && !loop_->face) dglLoopDelete(loop_);
     loop_ = nullptr;
@@ -355,8 +359,10 @@ class Reader {
     faceState_ = HAS_SURFACE;
   }
 
-  // Adds what the file leaves out for an exact face. Its loops are in the parameters of the NURB
-  // form. When they can be converted, the other form becomes the face's own surface again.
+  // Adds what the file leaves out for an exact face, such as the types of its loops. The face has
+  // two surfaces: its own and an equivalent NURB surface. The file has the loops only in the
+  // parameters of the NURB surface, so that one comes first. If the loops can be converted to the
+  // parameters of the face's own surface, the own surface becomes the first one.
   void completeFace() {
     dglLoop* loops = face_->loops;
     const auto isOuter = [](const dglLoop* loop) { return loop->type == DGL_LOOP_OUTER; };
@@ -485,7 +491,8 @@ class Reader {
   int32_t bodyCount_ = 0;
   dvfContainer* container_ = nullptr;
 
-  // State within the current stream:
+  // A file of version 5 has separate streams for exact geometry and triangles, one of version 4 is
+  // a single stream. The members below describe the stream that is being read.
   Input* input_ = nullptr;
   FacesById* faces_ = nullptr;
   dappAppearance* appearance_ = nullptr;

@@ -16,9 +16,10 @@ struct dglMSCurve;
 struct dvfAssembly;
 struct dvfFile;
 
-// Read a file as the node's shape. Exact geometry of version 5 is read only when the recipe wants
-// it. Return false after a reported error; the node has no shape then. A node that already has a
-// shape is refused. `edges` may be null; it gets the shape's curves in the order of the file.
+// Read a file as the shape of `node`. Exact geometry of version 5 is read only when the recipe
+// wants it. They return false after reporting an error; the node has no shape then. A node that
+// already has a shape is refused. `edges`, unless it is null, receives the shape's curves in the
+// order of the file.
 bool dol5ShapeReadV4(dvfFile* file, dvfAssembly* node, const char* path,
                      std::vector<dglMSCurve*>* edges);
 bool dol5ShapeReadV5(dvfFile* file, dvfAssembly* node, const char* path,

@@ -11,7 +11,8 @@
 
 namespace {
 
-// Returns the byte that represents a value in comparisons and digests.
+// Returns `value` times `scale`, rounded to a byte. Colours that give the same bytes count as
+// equal.
 uint8_t toByte(float value, float scale) {
   constexpr float kLimit = 1e9f;  // far above any colour; the comparison below also rejects NaN
   const float scaled = scale * value + 0.5f;
@@ -23,7 +24,8 @@ void appendBytes(std::string* key, const void* data, size_t size) {
   key->append(static_cast<const char*>(data), size);
 }
 
-// Appends a text to a key, so that null and an empty text give different keys.
+// Appends a text to the key by which equal materials, textures and image references are found. Null
+// and an empty text give different keys.
 void appendText(std::string* key, const char* text) {
   if (text) {
     key->push_back('t');
@@ -51,7 +53,8 @@ void setColour(float target[3], float red, float green, float blue) {
 const float kWhite[3] = {1, 1, 1};
 const float kBlack[3] = {0, 0, 0};
 
-// Copies all fields except the list link `next` and the `owner`.
+// Copies all fields of a material, texture, image reference or appearance, except the list link
+// `next` and the `owner`.
 template <class T>
 void copyFields(T* target, const T* source) {
   T* next = target->next;
@@ -61,8 +64,8 @@ void copyFields(T* target, const T* source) {
   target->owner = owner;
 }
 
-// Returns 0 if both records have the same key. A key contains everything that counts in a
-// comparison.
+// Compares two materials, textures or image references by content. Returns 0 if they are equal,
+// else 1.
 template <class T>
 int compareByKey(const T* a, const T* b) {
   if (a == b) return 0;

@@ -76,8 +76,9 @@ dappMaterial* dappMaterialFromColour(const float colour[3]);
 dappMaterial* dappMaterialClone(const dappMaterial* material);
 void dappMaterialCopyValues(dappMaterial* target, const dappMaterial* source);
 int dappMaterialCompare(const dappMaterial* a, const dappMaterial* b);
-// dappMaterialUnlink removes a material from its table and from the appearances there.
-// dappMaterialDelete does the same and frees the material.
+// dappMaterialUnlink removes a material from the appearance table that owns it, and from the
+// appearances in this table, but doesn't free it. dappMaterialDelete does the same and frees the
+// material.
 void dappMaterialUnlink(dappMaterial* material);
 void dappMaterialDelete(dappMaterial* material);
 
@@ -107,14 +108,16 @@ dappAppearance* dappAppearanceCreate();
 void dappAppearanceSetName(dappAppearance* appearance, const char* name);
 void dappAppearanceSetDefaultName(dappAppearance* appearance);  // sets dappAppearanceDigest as name
 
-// Returns a name made from the content, which is the same in every job, such as "Dff0000" or
-// "DEFAULT". Returns null if the appearance has no material. The caller frees the text.
+// Returns a name that is made from the appearance's content, such as "Dff0000" or "DEFAULT". Equal
+// appearances get the same name in every job. Returns null if the appearance has no material. The
+// caller frees the text.
 char* dappAppearanceDigest(const dappAppearance* appearance);
 
 int dappAppearanceCompare(const dappAppearance* a, const dappAppearance* b);
 void dappAppearanceCopyValues(dappAppearance* target, const dappAppearance* source);
-// Returns a copy that refers to the materials, textures and image references of `table` that equal
-// those of the original. The copy itself isn't added to `table`.
+// Returns a copy of an appearance for use with another appearance table. The copy refers to those
+// materials, textures and image references of `table` that equal the original's. The copy itself
+// isn't added to `table`.
 dappAppearance* dappAppearanceCopyToFile(const dappAppearance* appearance, dappFile* table);
 void dappAppearanceUnlink(dappAppearance* appearance);
 void dappAppearanceDelete(dappAppearance* appearance);

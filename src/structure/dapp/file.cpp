@@ -35,7 +35,8 @@ T* addOnce(dappFile* table, T* entry) {
   return entry;
 }
 
-// Frees all entries of a list without updating the table that holds them.
+// Frees all materials, textures or appearances in a list of an appearance table. The table's index
+// isn't updated, so this is only for a table that is being deleted.
 template <class T, class Free>
 void freeList(dappList<T>* list, Free freeEntry) {
   for (T* entry = list->first; entry;) {
@@ -119,8 +120,8 @@ dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearanc
   }
   if (appearance->owner == table) return appearance;
 
-  // An equal appearance may have been renamed when it was added, so the numbered names are compared
-  // too.
+  // If a different appearance had the same name, an equal appearance may have been added as NAME_0,
+  // NAME_1 and so on. So these names are searched too.
   const std::string name = appearance->name;
   std::string candidate = name;
   for (int number = 0;; number++) {

@@ -31,12 +31,13 @@ struct dappFile {
 dappFile* dappFileCreate();
 void dappFileDelete(dappFile* table);  // frees the entries too
 
-// Returns a copy of the table. With `link`, each appearance and its copy point to each other
-// through `forward`.
+// Returns a copy of the table. If `link` is true, each appearance and its copy point to each other
+// through their field `forward`.
 dappFile* dappFileCopy(dappFile* table, bool link);
 
-// These functions add an entry to the table, which then owns it, and return it. If the table
-// already holds an equal entry, they return that one instead, and the caller must delete his own.
+// These functions add a material, texture or image reference to the table, which then owns it, and
+// return it. If the table already holds an equal one, they return that one instead, and the caller
+// must delete his own.
 dappMaterial* dappFileAddMaterial(dappFile* table, dappMaterial* material);
 dappTexture* dappFileAddTexture(dappFile* table, dappTexture* texture);
 dappImageRef* dappFileAddImageRef(dappFile* table, dappImageRef* imageRef);
@@ -46,14 +47,16 @@ dappImageRef* dappFileAddImageRef(dappFile* table, dappImageRef* imageRef);
 // NAME_1 and so on. Returns null after an error if the appearance has no name.
 dappAppearance* dappFileAddAppearance(dappFile* table, dappAppearance* appearance);
 
-// dappFileKeep adds an entry like dappFileAdd..., but deletes the given entry when the table
-// already holds an equal one. Use only the returned entry afterwards.
+// These functions add a material, texture, image reference or appearance to the table and return
+// it. If the table already holds an equal one, they delete the given `entry` and return the equal
+// one. Use only the returned pointer afterwards.
 dappMaterial* dappFileKeep(dappFile* table, dappMaterial* entry);
 dappTexture* dappFileKeep(dappFile* table, dappTexture* entry);
 dappImageRef* dappFileKeep(dappFile* table, dappImageRef* entry);
 dappAppearance* dappFileKeep(dappFile* table, dappAppearance* entry);
 
-// dappFileAppend... adds an entry without looking for an equal one.
+// These functions add a material, texture, image reference or appearance to the table without
+// looking for an equal one.
 void dappFileAppendMaterial(dappFile* table, dappMaterial* material);
 void dappFileAppendTexture(dappFile* table, dappTexture* texture);
 void dappFileAppendImageRef(dappFile* table, dappImageRef* imageRef);
@@ -61,7 +64,7 @@ void dappFileAppendAppearance(dappFile* table, dappAppearance* appearance);
 
 dappAppearance* dappFileFindAppearance(const dappFile* table, const char* name);
 
-// These functions return the appearance or the material for a plain colour, which is created on
-// first use. The appearance is named "C" and the colour in hex, such as "Cff0000".
+// These functions return the appearance or the material for a colour without textures. It is
+// created on first use. The appearance is named "C" and the colour in hex, such as "Cff0000".
 dappAppearance* dappFileGetColourAppearance(dappFile* table, const float colour[3]);
 dappMaterial* dappFileGetColourMaterial(dappFile* table, const float colour[3]);

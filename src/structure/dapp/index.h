@@ -12,7 +12,9 @@
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 
-// Index of the table's entries by key. Entries with equal keys stay in the order of addition.
+// Finds materials, textures, image references or appearances of a table by their key: the name of
+// an appearance, else a text made from the content. Those with equal keys stay in the order of
+// addition.
 template <class T>
 class dappEntries {
  public:
@@ -24,8 +26,9 @@ class dappEntries {
 
   void add(const std::string& key, T* entry) { entries_[key].push_back(entry); }
 
-  // An entry that was changed without dappChange still stands under its old key, so this function
-  // then searches all keys.
+  // Removes an entry from the index. dappChange updates the index when it changes an entry. If the
+  // entry was changed in another way, it is still listed under its old key, so all keys are
+  // searched.
   void remove(const std::string& key, T* entry) {
     auto found = entries_.find(key);
     if (found != entries_.end() && removeFrom(found, entry)) return;
@@ -87,8 +90,8 @@ inline dappEntries<dappAppearance>& dappEntriesOf(dappFile* table, const dappApp
   return table->index->appearances;
 }
 
-// Returns whether everything that an appearance points at belongs to `table`, as appearance.h
-// demands.
+// Returns whether the material, textures and image reference of an appearance all belong to
+// `table`. This must be so for every appearance in a table (appearance.h).
 inline bool dappPartsBelongTo(const dappFile* table, const dappAppearance* appearance) {
   const auto belongs = [=](const auto* part) { return !part || part->owner == table; };
   return belongs(appearance->material) && belongs(appearance->imageRef) &&
@@ -96,7 +99,8 @@ inline bool dappPartsBelongTo(const dappFile* table, const dappAppearance* appea
          belongs(appearance->environmentTexture) && belongs(appearance->bumpTexture);
 }
 
-// Appends an entry that belongs to no table yet.
+// Appends a material, texture, image reference or appearance to a table. It must not belong to a
+// table yet.
 template <class T>
 void dappAppend(dappFile* table, T* entry) {
   assert(!entry->owner);
@@ -112,7 +116,8 @@ void dappAppend(dappFile* table, T* entry) {
   dappEntriesOf(table, entry).add(dappKey(entry), entry);
 }
 
-// Removes an entry from its table. Does nothing if it belongs to none.
+// Removes a material, texture, image reference or appearance from its table. Does nothing if it
+// belongs to none.
 template <class T>
 void dappRemove(T* entry) {
   dappFile* table = entry->owner;
@@ -130,8 +135,8 @@ void dappRemove(T* entry) {
   entry->owner = nullptr;
 }
 
-// Calls `change`, which changes the entry, and updates the index of the entry's table if it is in
-// one.
+// Calls `change`, a function that changes the fields of `entry`, and updates the index in which the
+// table of `entry` finds it.
 template <class T, class Change>
 void dappChange(T* entry, Change change) {
   if (entry->owner) dappEntriesOf(entry->owner, entry).remove(dappKey(entry), entry);

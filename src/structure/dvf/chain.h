@@ -1,7 +1,8 @@
-// Inside the library: doubly linked lists. A record is added at either end and removed from
-// anywhere in constant time. For short lists there is list.h.
+// Inside the library: doubly linked lists. A record can be added at either end and removed from any
+// place in constant time. For short lists, list.h is enough.
 //
-// Always: `previous` of the first record is the last record, `next` of the last record is null.
+// In each list, `previous` of the first record points to the last one. `next` of the last record is
+// null.
 #pragma once
 
 #include <cassert>
@@ -35,8 +36,9 @@ void dvfChainRemove(T** first, T* record) {
   record->next = record->previous = nullptr;
 }
 
-// dvfChainJoin and dvfChainLeave append and remove records that have an `owner`, which is null
-// while they are in no list. The list is a member of the owner or of its `details`.
+// dvfChainJoin appends a record to a list and sets its `owner`, the object that has the list.
+// dvfChainLeave removes it again and sets `owner` to null. The list is a member of the owner or of
+// the owner's `details`.
 template <class T, class Owner>
 void dvfChainJoin(Owner* owner, T** first, T* record) {
   assert(!record->owner);
@@ -65,8 +67,9 @@ void dvfChainReverse(T** first) {
   *first = reversed;
 }
 
-// Frees a chain that is in no list any more, with everything below its records. It doesn't use
-// recursion, so any depth is possible. `release` frees one record and returns its first child.
+// Frees a record, all records after it and everything below them. They must not be in a list any
+// more. `release` frees one record and returns its first child. There is no recursion, so any depth
+// is possible.
 template <class T, class Release>
 void dvfChainFree(T* first, Release release) {
   while (first) {

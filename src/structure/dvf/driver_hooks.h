@@ -1,7 +1,7 @@
-// Functions of the conversion driver that the structure model and the writers call. The driver is
-// an upper module and fills this table when it starts. Until then each entry answers as for a
-// single job that was started by hand. Messages and ticks go through dpgDriver
-// (foundation/dpg/driver_hooks.h).
+// Functions of the conversion driver that this library and the writers call, though the driver
+// depends on them. The driver fills the table when it starts. Until then, each function returns
+// what is right for a single job that was started by hand. Messages and progress go through
+// dpgDriver (foundation/dpg/driver_hooks.h).
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,8 @@ enum dvfRunMode : int32_t {
   DVF_RUN_RESTARTING = 4,  // a worker that ends after the current job
 };
 
-// Value of `singleLevelModeGet`: converts a single level of the assembly, for viewing only.
+// Value that the hook singleLevelModeGet returns when the job converts only one level of the
+// assembly, for viewing.
 constexpr int32_t DVF_LEVELS_VIEW_SINGLE = 3;
 
 enum dvfOrientation : int32_t {
@@ -28,7 +29,9 @@ enum dvfOrientation : int32_t {
   DVF_ORIENTATION_COLLABORATION = 2,
 };
 
-// The driver's flags: which outputs a job may write, and which events the driver wants to be told.
+// Flags of the conversion driver. Those from DVF_DRIVER_STRUCTURE to DVF_DRIVER_THUMBNAILS say
+// which kinds of output files a job may write. DVF_DRIVER_REPORT_... ask for messages about the
+// job.
 enum dvfDriverFlag : uint32_t {
   DVF_DRIVER_STRUCTURE = 0x1,
   DVF_DRIVER_SHAPES = 0x2,
@@ -44,22 +47,24 @@ enum dvfServerType : int32_t { DVF_SERVER_NONE = 0, DVF_SERVER_HELPER = 1, DVF_S
 
 enum dvfStageKind : int32_t { DVF_STAGE_SHORT = 1, DVF_STAGE_LONG = 2 };  // selects the time-out
 
-// Functions of a loaded library that writes another format. They write directly into the output
-// folder.
+// Functions of a separate library, loaded at run time, that writes a format of its own: `structure`
+// writes the structure file, `shape` the shape of a node. They write directly into the output
+// folder, without temporary names.
 struct dvfExternalWriter {
   int (*structure)(dvfFile* file);  // null if no library is loaded
   int (*shape)(dvfFile* file, dvfAssembly* node);
 };
 
 struct dvfDriverHooks {
-  // How the process runs
+  // Functions for settings of the whole process. runModeGet returns a dvfRunMode, orientationGet a
+  // dvfOrientation, and flagsGet a combination of dvfDriverFlag.
   int32_t (*runModeGet)();                // dvconRunModeGet
   int32_t (*orientationGet)();            // dvconNameCaseGet
   uint32_t (*flagsGet)();                 // dvconFlagsGet
   int32_t (*serverTypeGet)();             // dvconServerTypeGet
   void (*timeoutsSet)(drcpFile* recipe);  // dvconTimeoutsSet
 
-  // The current request
+  // Functions that tell about the job that is converted now
   int32_t (*jobNumberGet)();         // dvconJobNumberGet
   int32_t (*levelGet)();             // dvconLevelGet
   int32_t (*singleLevelDepthGet)();  // dvconSingleLevelDepthGet
@@ -68,32 +73,36 @@ struct dvfDriverHooks {
   dvfFile* (*fileCacheGet)();        // dvconFileCacheGet
   const char* (*outputPathGet)();    // dvconOutputPathGet
 
-  // Progress
+  // Functions that report progress. `kind` is a dvfStageKind.
   void (*stageReport)(int32_t kind, const char* text);   // dvconStageReport
   void (*progressPercent)(int32_t done, int32_t total);  // dvconProgressPercent
   void (*progressComplete)();                            // dvconProgressComplete
   void (*outputFileSet)(const char* name);               // dvconOutputFileSet
 
-  // Package synchronisation, which is on when the output location contains a file named "pkgsync"
+  // Functions for package exports, which also deliver the source files of the models. A job makes
+  // one if the output folder contains a file named "pkgsync".
   void (*packageSyncReset)();    // dvconPackageSyncReset
   void (*packageSyncFlagSet)();  // call it when the file exists
   bool (*packageSyncFlagGet)();
   const char* (*packageSyncDirGet)();  // dvconPackageSyncDirGet; null when there is none
 
-  // dvconTextureInfoRead: returns false after it has reported that the information can't be read.
-  // The job then fails.
+  // Reads the texture coordinates and settings that the conversion driver has for a model in
+  // addition to the model file (dvconTextureInfoRead). Returns true on success, also if there are
+  // none. Returns false after an error; the job then fails.
   bool (*textureInfoRead)(const char* model, dvfTextureInput* input);
 
-  // Fetches a source from a data-management workspace (":hdws:"). `source`, `workspace` and
-  // `directory` are replaced by new texts. The job fails if the result is below 1. The entry is
-  // null if the driver can't do this; such jobs then fail with a message.
+  // Fetches the model file from a data-management system, for jobs whose workspace begins with
+  // ":hdws:". Replaces `source`, `workspace` and `directory` by new texts. A result below 1 means
+  // failure. The pointer is null if the driver can't do this; such jobs then fail with a message.
   int (*dataManagementOpen)(drcpFile* recipe, char** source, char** workspace, const char* part,
                             const char* form, char** directory, int32_t* workspaceState);
-  // Collects the files of a source folder for a package export. May be null.
+  // Collects the files of the folder `sourceDirectory` for a package export, which delivers the
+  // source files of the models together with the output. The pointer may be null.
   void (*packageExportAdd)(const char* outputPath, const char* sourceDirectory);
 
-  // dvconExternalWriterLoad: returns false after it has reported that there is no library for the
-  // format.
+  // Loads the library that writes `format` and stores its functions in `writer`
+  // (dvconExternalWriterLoad). Returns true on success, false after reporting that there is no such
+  // library.
   bool (*externalWriterLoad)(dvfFile* file, const char* format, dvfExternalWriter* writer);
   const char* (*externalExtensionGet)();  // extension of the library's files, with the '.'
 };

@@ -10,7 +10,8 @@ struct dvfFeature;
 struct dvfMarkup;
 struct dvfPoint;
 
-// Prints a feature and everything below it.
+// Prints a feature (a step in the construction of the model) and the features below it. Each line
+// begins with `indent` blanks or more.
 void dglFeatureDump(const dvfFeature* feature, int32_t indent);
 void dglDatumAxisDump(const dvfDatumAxis* axis, int32_t indent);
 void dglDatumCsysDump(const dvfDatumCsys* csys, int32_t indent);

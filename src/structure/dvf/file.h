@@ -29,7 +29,8 @@ struct dvfTextureInfo;
 struct dvfViewState;
 class dpgPipeline;
 
-// The file owns everything that its pointers refer to, unless a comment says otherwise.
+// The structure file of a job while it is in memory. It owns everything that its pointers refer to,
+// unless a comment says otherwise.
 struct dvfFile : dvfFileSettings {
   dvfFile() = default;
   dvfFile(const dvfFile&) = delete;  // only the settings can be copied
@@ -45,9 +46,10 @@ struct dvfFile : dvfFileSettings {
 
   std::vector<const char*> hiddenNames;  // names of layers; shared strings
 
-  // The product structure (assembly.h). `top` is an instance of `rootDefinition`, which is a child
-  // of `rootLibrary`. After dvfFileInitSimple, `top` is the definition itself and there is no
-  // library.
+  // The product structure (assembly.h). Models are defined by children of library nodes, and
+  // components are instances of these definitions. `top` is the whole product, an instance of
+  // `rootDefinition`, which is a child of `rootLibrary`. After dvfFileInitSimple there is no
+  // library, and `top` is the definition itself.
   dvfAssembly* libraries;
   dvfAssembly* lastLibrary;
   dvfAssembly* rootLibrary;  // one of the libraries
@@ -64,7 +66,8 @@ struct dvfFile : dvfFileSettings {
   int32_t* attributeIcons;
   int32_t* levelIcons;  // index: depth; set by dvfFileAttrListPath
 
-  // Other threads work on shapes (output.h): they make levels of detail or write files.
+  // Threads that work on finished shapes: some make levels of detail, one writes files (output.h).
+  // Null while there are none.
   std::shared_ptr<dpgPipeline> leveling;
   std::shared_ptr<dpgPipeline> writing;
 
@@ -74,31 +77,37 @@ struct dvfFile : dvfFileSettings {
   dpgHash* nameLists;  // dvfStringArray by name
 };
 
-// Initialises this library and those that it uses. Further calls do nothing.
+// Initialises structure/dvf and the libraries that it uses. Calling it again does nothing.
 void dvfInit();
 
-// Creates the structure file for a job. Returns null after an error. All texts may be null, but at
-// least one of the source and the output name must be given.
+// Creates the structure file for a job. Each text may be null, but the job needs `sourceName` (the
+// model file) or `outputName`. `part` is a variant in the model's family table, and `form` the part
+// of an assembly that is converted. Returns null after an error.
 dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char* workspace,
                      const char* part, const char* form, const char* outputName,
                      const char* outputLocation);
 
-// Like dvfFileInit, but with fixed settings, and the caller keeps the ownership of `recipe`.
+// Creates a structure file for shapes that are written without optimisation, with fixed settings
+// instead of those of the recipe. `recipe` is an open recipe, which the caller must close.
+// `sourceName` is the model file, `part` a variant in the model's family table, and `form` the part
+// of an assembly that is converted. Texts may be null, but `sourceName` or `outputName` is needed.
 dvfFile* dvfFileInitSimple(drcpFile* recipe, const char* sourceName, const char* workspace,
                            const char* part, const char* form, const char* outputName,
                            const char* outputLocation);
 
 void dvfFileDelete(dvfFile* file);
 
-// Moves `node` from its present place to the start of the file's libraries.
+// Makes `node` the first library node of the file and removes it from its former place. A library
+// node contains the definition of a model, to which components refer.
 void dvfFileLibraryPush(dvfFile* file, dvfAssembly* node);
 
-// dvfFileSetSkipName adds a name to the layers that aren't shown, or removes it if `remove` is
-// true.
+// dvfFileSetSkipName hides the layer `name` in all shapes, or shows it again if `remove` is true.
+// dvfFileNameNotSkipped returns whether the layer is shown.
 void dvfFileSetSkipName(dvfFile* file, const char* name, bool remove);
 bool dvfFileNameNotSkipped(const dvfFile* file, const char* name);
 
-// These functions copy the text.
+// These functions store a copy of a name. dvfFileSetCopyrightNotice takes the name of the file that
+// contains the notice.
 void dvfFileSetCopyrightNotice(dvfFile* file, const char* fileName);
 void dvfFileSetOutputName(dvfFile* file, const char* name);
 void dvfFileSetAlternateName(dvfFile* file, const char* name);

@@ -20,7 +20,9 @@ void grow(T** array, int32_t count) {
   *array = static_cast<T*>(dpgRealloc(*array, (count + kBlock) * sizeof **array));
 }
 
-// Calls `change` for every list that the attribute's flags select.
+// The structure file has several lists of attributes, for example one for new nodes and one for
+// bodies. An attribute can belong to several of them. Calls `change` for each list to which the
+// attribute with this index belongs.
 template <class Change>
 void forEachList(dvfFile* file, int32_t index, Change change) {
   assert(index >= 0 && index < file->attributeCount);

@@ -8,7 +8,9 @@ struct dpgAttrKey;
 struct dpgAttrList;
 struct dvfFile;
 
-// If bit k of an attribute's flags is set, its values go to list k.
+// A structure file collects values of attributes, such as "Material", in several lists. Each list
+// has another purpose. The recipe has a number for each attribute: if bit k of it is set, the
+// values of the attribute go to the list that has the number k here.
 enum dvfAttributeList : int32_t {
   DVF_ATTRIBUTES_NODE = 0,  // copied onto every new node
   DVF_ATTRIBUTES_BODY = 1,  // attributes of the current body (dvfGeometryContext)
@@ -18,20 +20,23 @@ enum dvfAttributeList : int32_t {
   DVF_ATTRIBUTES_COUNT = 6,
 };
 
-// Returns the index of an attribute and registers it on first use. Each call reads its flags and
-// icon from the recipe again.
+// Returns the index by which the functions below know the attribute `name`. An attribute that
+// `file` doesn't know yet is added to its list of attributes. Each call reads the attribute's flags
+// and icon from the recipe again.
 int32_t dvfFileRegisterAttribute(dvfFile* file, const char* name);
 
-// These functions add, replace or delete the attribute in every list that its flags select.
+// These functions add a value to the attribute with this index, replace its values or delete them.
+// They change each list to which the attribute belongs.
 void dvfFileAddAttributeValue(dvfFile* file, int32_t index, const char* value);
 void dvfFileSetAttributeValue(dvfFile* file, int32_t index, const char* value);
 void dvfFileDeleteAttributeValue(dvfFile* file, int32_t index);
 
-// Returns the attributes of a list with their values as one text, such as
-// "Material_steel/Vendor_x_y". The caller frees it.
+// Returns the attributes of a list with their values as one text. In "Material_steel/Vendor_x_y",
+// the attribute "Vendor" has the two values "x" and "y". The caller frees the text.
 char* dvfFileAttrListPath(dvfFile* file, int32_t list);
 
 bool dvfFileIsFilteredByAttributes(dvfFile* file);
 
-// Returns the attribute's first value as a number, or 0 if it has none.
+// Returns the first value of the attribute `key` as a number, or 0 if the list doesn't contain the
+// attribute.
 int32_t dvfAttrListGetInteger(dpgAttrList* list, const dpgAttrKey* key);

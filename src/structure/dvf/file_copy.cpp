@@ -17,7 +17,8 @@ dvfFile* dvfFileCopy(dvfFile* file) {
   static_cast<dvfFileSettings&>(*copy) = *file;
   copy->recipe = recipe;
   copy->hiddenNames = file->hiddenNames;
-  // The attributes are registered in the same order, so they keep their indices.
+  // Adds the attributes to the copy in the same order as in the original, so they get the same
+  // indices.
   for (int32_t i = 0; i < file->attributeCount; i++) {
     dvfFileRegisterAttribute(copy, file->attributeKeys[i]->name);
   }

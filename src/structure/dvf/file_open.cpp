@@ -53,7 +53,8 @@ constexpr uint32_t kSimpleOutputs =
     DVF_OUTPUT_ANALYTICAL | DVF_OUTPUT_TESSELLATION | DVF_OUTPUT_TEXT_AS_LINES | DVF_OUTPUT_SOLID |
     DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_CURVE | DVF_OUTPUT_DATUM_QUILT | DVF_OUTPUT_DATUM_CURVE;
 
-// Layers that the structure model makes for datums.
+// Layers on which datums and surface finishes are put. If the recipe asks for these layers, they
+// are hidden until somebody shows them in the viewer.
 const char* const kDatumLayers[] = {
     "ksDatumTarget",
     "ksDatumUnmachinedSurfaceFinish",
@@ -73,7 +74,8 @@ const char* const kDatumLayers[] = {
     "ksDatumNote",
 };
 
-// The request of a job. Its fields are completed while the job is opened.
+// What a job shall convert, and where to. Opening the job fills in fields that the caller left
+// empty.
 struct Request {
   std::string source;
   std::string workspace;
@@ -168,7 +170,8 @@ bool fetchFromWorkspace(drcpFile* recipe, Request* request) {
   return status >= 1;
 }
 
-// Finds the source model and merges the recipe overlay in its folder.
+// Finds the job's model file. Then reads additional recipe settings from the model's folder, if
+// there are any.
 bool findSource(drcpFile* recipe, Request* request) {
   if (request->source.empty() && request->outputName.empty()) {
     dpgError(NOTHING_TO_OPEN, 1, "dvfFileInit given no source or output file name\n");
@@ -196,9 +199,10 @@ bool findSource(drcpFile* recipe, Request* request) {
   return true;
 }
 
-// Reads the setting "fileNameFix", pairs "from=to" of characters that are replaced in file names,
-// and returns them as "fromto...". Returns "" after an error if a pair is invalid. Characters that
-// separate folders ("/", "\", ":") can't be a replacement.
+// Reads the setting "fileNameFix", which says which characters are replaced in file names.
+// "a=b,c=d" replaces "a" by "b" and "c" by "d", and is returned as "abcd". Returns "" after an
+// error if a pair is invalid. Characters that separate folders ("/", "\", ":") can't be a
+// replacement.
 std::string readFileNameFix(const drcpFile* recipe) {
   const std::string text = getText(recipe, "fileNameFix");
   if (text.empty()) return "";
@@ -229,7 +233,9 @@ std::string readFileNameFix(const drcpFile* recipe) {
   return pairs;
 }
 
-// Reads the recipe's numbers to skip. "3,7-9" gives the ranges (3, 3) and (7, 9).
+// Reads the numbers of items to leave out, such as "3,7-9", from the recipe's setting "skip" into
+// file->skipList. If there is a setting "!skip", that is read instead, and the list contains all
+// other numbers. Nothing uses this list: the items are written anyway.
 void readSkipList(dvfFile* file) {
   const char* text = drcpFileGetString(file->recipe->adapter, "!skip", nullptr);
   file->skipList.inverted = text;
@@ -329,8 +335,9 @@ void report(const dvfFile* file) {
   }
 }
 
-// Reads the driver's texture information for the model. If that says so, the output goes to the
-// model's folder.
+// Reads the texture coordinates and settings that the conversion driver has for the model in
+// addition to the model file. If these settings ask for it, the output replaces an earlier result
+// in the folder of the model file. Returns false after an error.
 bool readTextures(Request* request, dvfTextureInput* input) {
   if (request->source.empty()) return true;
   if (!dvfDriver.textureInfoRead(request->source.c_str(), input)) return false;
@@ -354,7 +361,9 @@ void setPackageExport(dvfFile* file, const std::string& sourceDirectory) {
   file->sourceOutputPath = path.get();
 }
 
-// Creates the structure file with its tree and names. The file then owns the recipe.
+// Creates the structure file with its output names and an empty product structure. The file then
+// owns the recipe. `rootKind` is the kind of the source record for the job's model (DVF_SOURCE_...
+// in source.h).
 dvfFile* createFile(drcpFile* recipe, const Request& request, int32_t rootKind) {
   auto* file = new dvfFile();
   file->recipe = recipe;

@@ -27,7 +27,8 @@ void dvfSetMaxChordHeight(dglSettings* limits, double value) {
 }
 
 void dvfSetMaxEdgeAngle(dglSettings* limits, double radians) {
-  // Above 180 degrees, the cosine would stand for a smaller angle.
+  // Angles are compared with this limit by their cosines. The cosine of 190 degrees is that of 170,
+  // so a limit above 180 degrees would be stricter than 180. It is reduced to 180 degrees.
   limits->maxEdgeAngle = radians > 0 ? std::min(radians, std::numbers::pi) : kDefaultEdgeAngle;
   limits->maxEdgeAngleCos = std::cos(limits->maxEdgeAngle);
   dpgMonitor(dvfModule, DVF_MONITOR_LIMITS, "MaxEdgeAngle set to %g\n", limits->maxEdgeAngle);

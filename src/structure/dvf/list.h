@@ -16,7 +16,8 @@ void dvfListAppend(T** head, T* record) {
   *head = record;
 }
 
-// Returns false if the list doesn't contain the record.
+// Removes a record from a list without freeing it. Returns true on success, false if the list
+// doesn't contain the record.
 template <class T>
 bool dvfListRemove(T** head, T* record) {
   while (*head && *head != record) head = &(*head)->next;
@@ -26,8 +27,8 @@ bool dvfListRemove(T** head, T* record) {
   return true;
 }
 
-// Removes a record from its owner's list and clears `owner`. Does nothing if the record has no
-// owner.
+// Removes a record from the list of its `owner`, the object that has the list, and sets `owner` to
+// null. Does nothing if it is null already.
 template <class T, class Owner>
 void dvfListLeave(T* record, T* Owner::*list) {
   if (record->owner) {

@@ -1,8 +1,8 @@
-// Inside the library: finds one record among many.
+// Inside the library: finds a record in a list, even if the list is very long.
 //
-// Short lists are searched record by record. The first search that passes kWalkedRecords records
-// builds an index of the list. Code that changes the list afterwards must update the index or drop
-// it. So short lists need no extra memory.
+// Short lists are searched record by record and need no extra memory. When a search has to look at
+// more than kWalkedRecords records, it builds an index of the list. Code that changes the list
+// afterwards must update the index or drop it.
 #pragma once
 
 #include <cassert>
@@ -11,7 +11,7 @@
 
 constexpr int kWalkedRecords = 16;
 
-// Index of a list. The key is a hash of the value by which records are looked up.
+// Index that finds the records of a list quickly. Each key is a hash, for example of a name.
 template <class T>
 struct dvfLookup {
   std::unordered_map<size_t, T*> records;  // null for a key that several records have
@@ -30,7 +30,8 @@ void dvfLookupEnter(dvfLookup<T>* table, size_t key, T* record) {
   if (!isNew) entry->second = nullptr;
 }
 
-// Removes a record from the index. Call it before the record leaves the list or gets another key.
+// Removes a record from the index `table`. Call it before the record leaves the list or gets
+// another key.
 template <class T>
 void dvfLookupForget(dvfLookup<T>** table, size_t key, const T* record) {
   if (!*table) return;
@@ -42,9 +43,10 @@ void dvfLookupForget(dvfLookup<T>** table, size_t key, const T* record) {
   }
 }
 
-// Returns the first record for which `matches` returns true, or null. `walk` passes the records one
-// by one to its argument until that returns true. `keyOf` returns the key of a record; every record
-// that matches has the key `key`.
+// Returns the first record in a list for which `matches` returns true, or null if there is none.
+// Builds the index `table` if the list is long. `walk` is a function that goes through the list: it
+// passes each record to its argument and stops when that returns true. `keyOf` returns the key of a
+// record, and `key` is the key of the record that is searched.
 template <class T, class Walk, class KeyOf, class Matches>
 T* dvfLookupFind(dvfLookup<T>** table, size_t key, Walk walk, KeyOf keyOf, Matches matches) {
   T* found = nullptr;

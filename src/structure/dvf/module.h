@@ -1,4 +1,5 @@
-// Shared by the sources of the structure library: its monitor module, and access to the recipe.
+// For all sources of the structure library: messages for developers, and access to the recipe's
+// settings.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +8,8 @@
 
 struct drcpFile;
 
-// Number of this module for dpgMonitor. Before dvfInit it is 0, which never prints.
+// Identifies structure/dvf in calls of dpgMonitor, which prints messages for developers. Before
+// dvfInit it is 0, for which nothing is printed.
 extern int32_t dvfModule;
 
 enum dvfMonitorFlag : uint32_t {
@@ -27,12 +29,14 @@ enum dvfMonitorFlag : uint32_t {
   DVF_MONITOR_MASS = 0x200000,
 };
 
-// Returns the number by which monitor messages identify a record.
+// Returns a number made from the address of a node, a source or another object, so that messages
+// for developers can tell these objects apart.
 inline uint32_t dvfTag(const void* record) {
   return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(record));
 }
 
-// Returns a number or switch from the "adapter" section of the recipe.
+// Returns the value of a setting in the "adapter" section of the recipe: a number, or 0 and 1 for
+// "no" and "yes". Returns `byDefault` if the recipe doesn't contain it.
 int dvfGetSwitch(const drcpFile* recipe, const drcpKey& key, int byDefault = 0);
 
 // Reports that something isn't supported yet and returns false. `what` is in the plural, such as

@@ -22,7 +22,8 @@ struct dvfFile;
 struct dvfNameCache;
 class dvfOutputFiles;
 
-// Switches of the recipe: "outputAnnotFloat" = 1 sets DVF_OUTPUT_ANNOT_FLOAT.
+// What the job writes, as set in the recipe. For example, "outputAnnotFloat" = 1 sets
+// DVF_OUTPUT_ANNOT_FLOAT.
 enum dvfOutputFlag : uint32_t {
   DVF_OUTPUT_SOURCE = 0x1,
   DVF_OUTPUT_AUTHOR_STATE = 0x2,
@@ -65,7 +66,7 @@ enum dvfOptionFlag : uint32_t {
   DVF_OPTION_PACKAGE = 0x400,    // output goes through a temporary folder in `packageDirectory`
   DVF_OPTION_NO_SHAPES = 0x800,  // dvfFileGenerateOutput doesn't write shapes
 
-  // Options for shapes that are read from their files
+  // Flags that only matter for shapes that are read back from their files
   DVF_OPTION_KEEP_STRIPS = 0x1000,   // keeps strips beside their triangles
   DVF_OPTION_FACE_IDS = 0x8000,      // fills dvfAssemblyDetails::faceIds
   DVF_OPTION_NODE_LAYERS = 0x10000,  // hidden layers go to dvfAssemblyDetails::hiddenLayers
@@ -97,12 +98,14 @@ constexpr int32_t kNameKinds = 11;
 constexpr int32_t kShapeWriters = 5;
 constexpr int32_t kFinishSteps = 4;
 
-// Writes the shape of a node. Returns 0 on success, 1 if the shape must be kept, -1 on failure.
+// A function that writes the shape of a node in some format. Returns 0 on success, 1 if the shape
+// must be kept in memory, -1 on failure.
 using dvfShapeWriter = int (*)(dvfFile* file, dvfAssembly* node);
-// Writes the structure file. Returns 1 on success, 0 for a partial result, -1 on failure.
+// A function that writes the structure file in some format. Returns 1 on success, 0 for a partial
+// result, -1 on failure.
 using dvfFinishStep = int (*)(dvfFile* file);
 
-// An owned text or null, which can be used like a pointer to its characters.
+// A text that is allocated and freed by this class, or null. It can be used like a `const char*`.
 class dvfText {
  public:
   dvfText() = default;
@@ -125,7 +128,7 @@ struct dvfFileSettings {
   dvfText packageDirectory;  // holds the temporary package folder
   int32_t workspaceState;
 
-  // Names (naming.h)
+  // Names of output files and folders (naming.h)
   dvfText sourceOutputPath;
   dvfText outputDirectory;
   dvfText outputSubDirectory;
@@ -149,15 +152,16 @@ struct dvfFileSettings {
   bool overrideOrder;    // dvfFileOrderSubstitutes runs before the output
   uint8_t layerRule;     // only set when a structure is read back
 
-  // Folders that didn't exist before this job. Clean-up removes only these.
+  // Whether the job has created the output folder and the folder for copies of the model files.
+  // Only folders that it has created are removed if it fails.
   bool outputDirectoryMade;
   bool sourceOutputPathMade;
 
   dvfRangeList skipList;
   dvfText copyrightFile;  // file whose text goes into every shape file
 
-  // Units, axes and tolerance (coordinates.h, tolerance.h). Metres per unit of the model is
-  // scale = recipeScale * modelUnit * extraScale.
+  // Units, axes and tolerance (coordinates.h, tolerance.h). `scale` is the length of one unit of
+  // the model in metres: recipeScale * modelUnit * extraScale.
   int32_t axisMode;
   uint32_t unitFlags;  // DVF_UNIT_...
   double recipeScale;
@@ -170,7 +174,7 @@ struct dvfFileSettings {
   dvfLodSettings lodSettings;  // all zero until dvfFileReadLodSettings
   std::vector<std::string> textureFormats;
 
-  // Outputs (output_selection.h)
+  // Formats of the output files and the functions that write them (output_selection.h)
   const char* shapeExtension;  // static text, or owned by the driver
   int32_t outputLevel;         // DVF_LEVEL_...
   int32_t shapeFormat;         // DVF_SHAPE_...

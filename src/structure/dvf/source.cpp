@@ -16,8 +16,9 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
 
-// Index of the source records by model, needed because an assembly may look up a hundred thousand
-// components. Records of the same model are in the order of the list.
+// The structure file has source records for the models that the job uses. This index finds those of
+// a model quickly, because an assembly may ask for the models of a hundred thousand components.
+// Records of the same model are in the order of the file's list.
 struct dvfSourceIndex {
   std::unordered_map<std::string, std::vector<dvfSource*>> records;
 };
@@ -40,7 +41,8 @@ std::string masked(const char* workspace) {
   return text.c_str();
 }
 
-// Returns an output name without the extension of a structure file.
+// Returns an output name without the extension of a structure file, such as ".kss". Names with any
+// other extension don't change.
 std::string withoutExtension(const char* outputName) {
   std::string base = outputName;
   for (const char* extension : {".kss", ".ed", ".vdi"}) {
@@ -53,8 +55,10 @@ std::string withoutExtension(const char* outputName) {
   return base;
 }
 
-// Returns whether a request for `kind` may use this record of another kind. The record then gets
-// the stronger one of both kinds.
+// The job has a record for each model or texture file, whose kind can say that the file is missing.
+// This function is called when the file is requested as another `kind`. Returns true if the same
+// record can be used; its kind may be changed for that. Returns false if a separate record is
+// needed.
 bool reconcile(dvfSource* source, int32_t kind) {
   if (dvfIsTextureKind(source->kind) || dvfIsTextureKind(kind)) {
     if (kind == DVF_SOURCE_TEXTURE && source->kind == DVF_SOURCE_TEXTURE_MISSING) {
@@ -126,8 +130,11 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
         if (source->kind != kind) {
           if (!create) continue;
           if (!reconcile(source, kind)) {
-            // A record of kind SELF may exist beside others of the same model, such as an
-            // occurrence that a representation changes.
+            // The structure file has a record for each model. Two records of different kinds for
+            // one model are usually a mistake, so there is a warning. Only records of the kind
+            // SELF, which stand for the model of a single node, can exist beside others. An example
+            // is an occurrence that a simplified representation (a version of the assembly with
+            // less detail) changes.
             if (kind != DVF_SOURCE_SELF && source->kind != DVF_SOURCE_SELF) {
               dpgWarning(1, "Source [%s] has incompatible types (%d %d)\n",
                          dpgShown(path ? path : outputName), source->kind, kind);

@@ -21,7 +21,9 @@ enum dvfSourceKind : int32_t {
 constexpr int32_t DVF_SOURCE_TEXTURE_BIT = 8;
 inline bool dvfIsTextureKind(int32_t kind) { return kind & DVF_SOURCE_TEXTURE_BIT; }
 
-// `path`, `workspace`, `part` and `form` identify the model. Never change them.
+// A model, texture or other file that the job uses. `path`, `workspace`, `part` (a variant in the
+// model's family table) and `form` (the part of an assembly that is converted) identify it, so
+// never change them.
 struct dvfSource {
   dvfSource* next;
   char* path;
@@ -36,16 +38,17 @@ struct dvfSource {
   bool converted;  // for textures: the output file was made
 };
 
-// Returns the record of a model. `kind` must match, and so must `outputName` unless it is null. If
-// there is no such record, returns null, or a new one if `create` is true.
+// The structure file has a source record for each model, texture or other file that the job uses.
+// Returns the record for this model and `kind` that has this output name, or any output name if
+// `outputName` is null. If there is none, returns a new one if `create` is true, else null.
 dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
                              const char* part, const char* form, const char* outputName,
                              bool create);
 
 dvfSource* dvfFileAddExternalReference(dvfFile* file, const char* name, const char* target);
 
-// Returns the name to show to people: the part, or else the file name without its folder. The
-// caller frees it.
+// Returns the name of a model for messages and titles: its part name or, if it has none, the file
+// name without the folder. The caller frees it.
 char* dvfSourceDisplayName(const dvfSource* source);
 
 void dvfFileFreeSources(dvfFile* file);

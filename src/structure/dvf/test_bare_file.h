@@ -7,7 +7,9 @@
 #include "structure/dapp/file.h"
 #include "structure/dvf/file.h"
 
-// A derived class must delete its nodes before this destructor runs.
+// For tests of functions that need a structure file but no job: `file` has only an empty recipe, an
+// output folder and an empty table of appearances. Derived classes must delete their nodes in their
+// own destructors, because this one frees the data to which nodes refer.
 struct dvfTestBareFile {
   dvfTestBareFile() {
     dvfInit();

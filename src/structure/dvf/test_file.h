@@ -14,8 +14,9 @@ class dvfTestFile : public dvfTestJob {
  public:
   dvfTestFile() : dvfTestJob("outputShape=0") { open("frame.asm"); }
 
-  // Sets a value in the recipe. `path` is "prep/fine/rdup" or, for ordinary settings,
-  // "adapter/prep".
+  // Sets a value in the recipe. `path` leads to it: "adapter/prep" is the setting "prep" in the
+  // section "adapter", and "prep/fine/rdup" the setting "rdup" in the group "fine" of the section
+  // "prep".
   void set(const char* path, const char* value) {
     drcpNodeSetValuePath(file->recipe->root, path, value);
   }

@@ -11,7 +11,8 @@
 
 class dvfTestJob {
  public:
-  // `settings` are lines for the "adapter" section of the recipe: "outputShape=1\nrot=2".
+  // Creates the folders and the recipe. `settings` are lines for its "adapter" section, such as
+  // "outputShape=1\nrot=2".
   explicit dvfTestJob(const std::string& settings = "") {
     dvfInit();
     dpgProgramNameSet("dvftest");
@@ -33,7 +34,8 @@ class dvfTestJob {
     temporary.write(name, content);
   }
 
-  // Opens a model in the folder, which is created if it is missing. Returns null if that fails.
+  // Creates the model file if it is missing, and returns a structure file for a job that converts
+  // this model. Returns null if that fails.
   dvfFile* open(const std::string& model, const char* part = nullptr, const char* form = nullptr,
                 const char* outputName = nullptr) {
     if (!temporary.has(model)) write(model, "");

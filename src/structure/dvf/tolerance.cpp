@@ -12,7 +12,8 @@ namespace {
 
 constexpr double kRadiansPerDegree = 0.017453292519943295;
 
-// Returns a length in metres, which the recipe gives in millimetres, or 0 if it gives none.
+// Returns a length from the recipe, converted from millimetres to metres. Returns 0 if the recipe
+// doesn't contain it.
 double readLength(const dvfFile* file, const drcpKey& key) {
   return 0.001 * drcpFileGetDouble(file->recipe->adapter, key, 0);
 }
@@ -66,7 +67,8 @@ void dvfFileSetSourceSize(dvfFile* file, double size) {
     limit = std::min(limit, readLength(file, "dglTolMax"));
   }
 
-  // A single shape is made of many parts, so the limits of the largest part are used for all.
+  // If all parts are merged into a single shape, they share the tolerances of the largest part. So
+  // the tolerances that the file has already are kept if they are larger than the new ones.
   const bool keep = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) &&
                     file->limits.tolerance < kNoLimit && file->limits.tolerance * 1000 > limit;
   if (!keep) dvfSetTolerance(&file->limits, limit);

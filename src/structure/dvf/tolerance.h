@@ -8,11 +8,13 @@ struct dvfFile;
 
 void dvfFileReadTolerance(dvfFile* file);
 
-// Sets the limits that depend on the model's size. `size` is the diagonal of the model in its own
-// unit.
+// Tells how large the model is, and computes the tolerances that the recipe gives in percent of
+// that. `size` is the diagonal of the model's bounding box, in the unit of the model.
 void dvfFileSetSourceSize(dvfFile* file, double size);
 
-// These functions return the limits in units of the model.
+// These functions return the job's tolerance for exact geometry, the largest distance between a
+// surface and its triangles, and the largest length of a triangle's sides. All are in the unit of
+// the model.
 double dvfFileGetTolerance(const dvfFile* file);
 double dvfFileGetChordHeight(const dvfFile* file);
 double dvfFileGetEdgeLength(const dvfFile* file);

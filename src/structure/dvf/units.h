@@ -31,8 +31,8 @@ enum dvfMassUnit : uint8_t {
   DVF_MASS_SLUG = 10,
 };
 
-// These functions return the code of the unit with this factor, which may differ by a thousandth.
-// They return 0 if there is none.
+// These functions return the code of the unit that has this size, such as 0.001 metres. It may
+// differ by a thousandth. They return 0 if there is no such unit.
 uint8_t dvfLengthUnitCode(double metres);
 uint8_t dvfMassUnitCode(double kilograms);
 

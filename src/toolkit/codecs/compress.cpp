@@ -7,16 +7,21 @@
 
 namespace {
 
-// The first chunk must have this size, or the dictionary is never renewed.
+// Compressed data refers to a dictionary of strings that occurred before. When the data changes, a
+// new dictionary can be started. That is only possible in a stream whose first chunk has at least
+// this many bytes.
 constexpr int32_t kRenewingChunk = 128000;
-// The dictionary is renewed only at the start of a chunk that is larger than this.
+// When a new dictionary of strings is due, it is started with the next chunk that has more than
+// this many bytes. Smaller chunks are still compressed with the old one.
 constexpr int32_t kRenewalChunk = 64000;
 
-// Maps strings to codes. A string is given by the code of all its bytes but the last, and by that
-// last byte.
+// Maps strings of bytes to codes. A string is identified by the code for all its bytes except the
+// last, and by that last byte.
 class Dictionary {
  public:
-  // Returns the code, which the caller may set. 0 means that the string has none yet.
+  // Returns the code that stands for a string in the compressed data, or 0 if the string has none
+  // yet. The string consists of the string with the code `prefix` and of `byte`. The result is a
+  // reference, by which the caller can set the code.
   uint16_t& codeOf(uint32_t prefix, uint8_t byte) {
     const uint32_t key = prefix << 8 | byte;
     uint32_t slot = key * 2654435761u >> (32 - kSlotBits);  // Knuth's multiplicative hash
@@ -93,7 +98,9 @@ uint8_t* renew(compress_state& stream, uint8_t* output) {
   return output;
 }
 
-// Requests a new dictionary if the ratio gets worse, because then the data has probably changed.
+// Called after each chunk: `length` bytes were compressed to `written` bytes. If that is a worse
+// ratio than before, the data has probably changed. So the dictionary of known strings will be
+// replaced by a new one.
 void checkRatio(compress_state& stream, int32_t length, int32_t written) {
   if (!stream.isRenewing || !stream.isFull() || written == 0) return;
   const int32_t ratio = length / written;
@@ -110,8 +117,10 @@ uint8_t* compressByte(compress_state& stream, uint8_t byte, uint8_t* output) {
     stream.prefix = code;
     return output;
   }
-  // The decompressor adds each entry one code later, so a new width takes effect only after the
-  // next code.
+  // The compressed data consists of codes, which stand for strings of bytes. When a code has become
+  // too large for the current number of bits, all further codes get one bit more. The decompressor
+  // learns each new code one step later than this function. So the next code is still written with
+  // the old number of bits.
   const bool isWidthDue = stream.isWidthDue();
   output = writeCode(stream, stream.prefix, output);
   if (isWidthDue) {

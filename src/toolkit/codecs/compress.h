@@ -21,15 +21,18 @@
 enum compressMode : int32_t {
   COMPRESS_PLAIN = 0,
   COMPRESS_FREQUENT = 1,  // has the same effect as COMPRESS_PLAIN
-  // Starts a new dictionary when the data changes. This needs a first chunk of at least 128,000
-  // bytes.
+  // Compressed data refers to a dictionary of strings that occurred before. In this mode, a new
+  // dictionary is started when the data changes, so that the new data is compressed better. This
+  // needs a first chunk of at least 128,000 bytes.
   COMPRESS_RENEWING = 2,
 };
 
 struct compress_state;
 
-// The following two functions return the number of bytes written to `output`. It must have room for
-// twice the chunk plus 256 bytes, for compress_buffer_end for 16 bytes.
+// Compresses `length` bytes, the next chunk of a stream. `*state` is null before the first chunk;
+// `mode` is one of the values above. compress_buffer_end ends the stream. Both functions return the
+// number of bytes written to `output`. It must have room for twice the chunk plus 256 bytes, or for
+// 16 bytes in compress_buffer_end.
 int32_t compress_buffer(uint8_t* output, const uint8_t* input, compress_state** state,
                         int32_t length, int32_t mode);
 int32_t compress_buffer_end(uint8_t* output, compress_state** state);
@@ -43,5 +46,5 @@ struct uncompress_state;
 // is damaged, also in all later calls, or if the result exceeds 2 GB.
 int32_t uncompress_buffer(const uint8_t* input, uint32_t length, uint8_t** output,
                           uncompress_state** state);
-// Returns false after an error, or if the header was incomplete.
+// Ends a stream. Returns false if it was damaged or its header was incomplete.
 bool uncompress_buffer_end(uncompress_state** state);

@@ -10,7 +10,9 @@ namespace {
 
 constexpr int32_t kNoCode = -1;
 
-// A string, which consists of that of another code and one more byte.
+// Each code in the compressed data stands for a string of bytes, which the dictionary has. An entry
+// of the dictionary describes its string as that of another code, `prefix`, with one more byte at
+// the end.
 struct Entry {
   uint16_t prefix;
   uint16_t length;
@@ -43,8 +45,8 @@ class Output {
  public:
   explicit Output(uint8_t** block) : block_(block), room_(*block ? getmem_size(*block) : 0) {}
 
-  // Returns room for `length` more bytes, or null if the result would exceed 2 GB or there is no
-  // memory.
+  // Makes room for `length` more bytes of the result and returns their address. Returns null if the
+  // result would exceed 2 GB or there is no memory.
   uint8_t* add(uint32_t length) {
     if (used_ + length > room_ && !grow(used_ + length)) return nullptr;
     used_ += length;
@@ -83,8 +85,9 @@ void clearDictionary(uncompress_state& stream) {
   startGroup(stream, LZW_FIRST_WIDTH);
 }
 
-// Adds a new string: the previous one and the first byte of the current one. The current code may
-// refer to this new string itself.
+// Each code in the compressed data stands for a string in the dictionary, which grows with each
+// code. Adds the next string: the previous one and the first byte of the current one. `code` is the
+// code of the current string, which may be this new string itself.
 void addEntry(uncompress_state& stream, int32_t code) {
   const Entry& previous = stream.entries[stream.previous];
   const uint8_t last = code == stream.nextEntry ? previous.first : stream.entries[code].first;
@@ -131,7 +134,8 @@ void readHeader(uncompress_state& stream, uint8_t byte) {
     stream.entries[i] = {0, 1, static_cast<uint8_t>(i), static_cast<uint8_t>(i)};
 }
 
-// Reads one byte of codes. A code has more than 8 bits, so a byte completes at most one code.
+// Reads the next byte of the compressed data, and decodes a code when it is complete. Codes have
+// more than 8 bits, so a byte completes at most one. Returns false when a code can't be decoded.
 bool readByte(uncompress_state& stream, uint8_t byte, Output& output) {
   if (stream.skipped > 0) {
     stream.skipped--;

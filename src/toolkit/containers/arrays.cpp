@@ -30,8 +30,8 @@ void release(void* block, btkReleaseBlock* function) {
   if (block) function(&block);
 }
 
-// Returns copies of the texts. They are made first, because the texts may belong to the array that
-// is about to change.
+// Returns copies of the texts, each made with copy(text). Callers copy the texts before they change
+// their array, because the texts may belong to that array.
 template <class Text, class Copy>
 std::vector<void*> copiesOf(const Text* const* texts, int32_t count, const Copy& copy) {
   std::vector<void*> copies(std::max(count, 0));
@@ -369,7 +369,8 @@ int32_t xar_sort(btkXar xar, btkCompare* compare) {
 
 namespace {
 
-// Calls use(element, i) for each element of the table.
+// Calls use(element, i) for each element of a table, which consists of several arrays. `i` counts
+// through all arrays, and `element` is the address of the element.
 template <class Use>
 void forEachOf(btkHar har, const Use& use) {
   size_t i = 0;

@@ -30,7 +30,9 @@ void release(const btkAttached& item) {
 
 }  // namespace
 
-// Both functions take the lock, because that costs nothing if only one thread registers types.
+// Registers a type of data that can be attached to objects, and stores its number in `*type`. If
+// `*type` isn't -1, the type is registered already, and nothing happens. Returns 1, or 0 if `type`
+// is null. cbdata_register_type_locked does the same, since both functions take the lock.
 int32_t cbdata_register_type(btkAttachedRelease* release, btkAttachedCopy* copy,
                              btkAttachedFixUp* fixUp, int32_t* type) {
   if (!type) return 0;

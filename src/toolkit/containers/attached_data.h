@@ -21,7 +21,10 @@ struct btkAttached {
 
 using btkAttachedRelease = void(void* data);
 using btkAttachedCopy = void(void* data, void** copy);
-// A function that is called for each copied item after all items were copied.
+// Objects can have data attached, one item of each type. When an object is copied, this function is
+// called for each item, but only after all items were copied. So it can let the copies refer to
+// each other. `data` belongs to the original object and `*copy` to its copy; `context` comes from
+// the caller of cbdata_copy_all.
 using btkAttachedFixUp = void(void* data, void** copy, void* context);
 
 int32_t cbdata_register_type(btkAttachedRelease* release, btkAttachedCopy* copy,
@@ -32,11 +35,14 @@ int32_t cbdata_register_type_locked(btkAttachedRelease* release, btkAttachedCopy
 // ---- Items
 
 int32_t cbdata_find(const btkAttached* array, int32_t type);  // -1 if not found
-// Returns the address of an item's data, which is valid until the next item is added. If there is
-// no such item, returns null, or adds one with null data if `creates` is set.
+// Finds the item of the type `type` among the data that are attached to an object. Returns the
+// address of the item's data pointer, which is valid until the next item is added. If there is no
+// such item, returns null, or adds one with null data if `creates` is set.
 void** cbdata_slot_get(btkAttached** array, int32_t type, bool creates);
 void cbdata_remove(btkAttached** array, int32_t type);
 void cbdata_free_all(btkAttached** array);
-// Overwrites `to` with copies of the items. Items whose type has neither a copy nor a fix-up
-// function aren't copied.
+// Copies the data that are attached to one object to another object, whose old data are overwritten
+// without being freed. When a type of data is registered, it can get a function that copies an
+// item, and one that corrects the copy after all items were copied (a fix-up function). Data of a
+// type with neither of them aren't copied. `context` is passed to the fix-up functions.
 void cbdata_copy_all(btkAttached** from, btkAttached** to, void* context);

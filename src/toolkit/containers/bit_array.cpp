@@ -32,7 +32,8 @@ std::optional<bool> put(uint32_t* words, int32_t count, int32_t bit, bool isSet)
   return wasSet;
 }
 
-// Calls `visit` for each bit until it returns false. Returns false in that case.
+// Calls visit(bit) for each bit number in a variable argument list, which ends with a negative
+// number. Stops and returns false as soon as `visit` returns false; otherwise returns true.
 template <class Visit>
 bool forEachBit(int32_t first, va_list others, Visit visit) {
   for (int32_t bit = first; bit >= 0; bit = va_arg(others, int32_t)) {

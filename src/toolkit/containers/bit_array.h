@@ -13,12 +13,13 @@ int32_t bit_array_words(int32_t bits);  // number of words that hold so many bit
 bool bit_array_locate(const uint32_t* words, int32_t count, int32_t bit, int32_t* word,
                       uint32_t* mask);
 bool bit_array_test(const uint32_t* words, int32_t count, int32_t bit);
-// Sets a bit and returns its previous value.
+// Sets a bit and returns its previous value. `count` is the number of words in the array.
 bool bit_array_test_and_set(uint32_t* words, int32_t count, int32_t bit);
 bool bit_array_test_and_clear(uint32_t* words, int32_t count, int32_t bit);
 
 bool bit_array_any_of(const uint32_t* words, int32_t count, int32_t first, ...);
-// The following functions stop at the first bit that is outside the array.
+// bit_array_set_list sets all listed bits, bit_array_clear_list clears them. The list ends with a
+// negative number. Both return true, but at a bit outside the array they stop and return false.
 bool bit_array_set_list(uint32_t* words, int32_t count, int32_t first, ...);
 bool bit_array_clear_list(uint32_t* words, int32_t count, int32_t first, ...);
 
@@ -32,13 +33,13 @@ bool bit_array_and_not(uint32_t* words, const uint32_t* other, int32_t count);
 bool bit_array_any(const uint32_t* words, int32_t count);
 bool bit_array_equal(const uint32_t* a, const uint32_t* b, int32_t count);
 bool bit_array_intersects(const uint32_t* a, const uint32_t* b, int32_t count);
-// Returns true if `a` has all bits of `b`.
+// Returns true if all bits that are set in `b` are also set in `a`. Both arrays have `count` words.
 bool bit_array_contains(const uint32_t* a, const uint32_t* b, int32_t count);
 
 // ---- Flags of one word, from 1 for the lowest bit to 32 for the highest
 //
-// Functions for single flags ignore numbers outside the range from 1 to 32. Those with an int32_t
-// result return 0.
+// In the functions below, `n` is the number of a flag: 1 for the lowest bit, 32 for the highest.
+// Other numbers have no effect. Functions with an int32_t result always return 0.
 
 int32_t bit_flag_set(uint32_t* word, int32_t n);
 int32_t bit_flag_clear(uint32_t* word, int32_t n);
@@ -48,6 +49,7 @@ int32_t bit_flags_keep_low(uint32_t* word, int32_t n);
 
 inline int32_t flags_any(uint32_t a, uint32_t b) { return static_cast<int32_t>(a & b) > 0; }
 inline int32_t flags_all(uint32_t bits, uint32_t word) { return (bits & ~word) == 0; }
-// Returns the previous value of the word, or 0 for a null pointer.
+// Sets the given bits of the word, or clears them if `on` is 0. Returns the previous value of the
+// word, or 0 for a null pointer.
 uint32_t flags_set(uint32_t* word, uint32_t bits, int32_t on);
 inline int32_t lowest_bit_index(uint32_t value) { return value ? std::countr_zero(value) + 1 : 0; }

@@ -1,5 +1,5 @@
-// Inside the library: the graph that get_partial_order_with_circles works with, and functions that
-// print it for debugging.
+// Inside the library: a graph of items, some of which must come before others, and functions that
+// print it for debugging. get_partial_order_with_circles sorts items by means of this graph.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 
 struct pfa;
 
-// A claim that an item comes before the item `to`.
+// A claim: the item that owns this edge must come before the item `to`.
 struct btkClaimEdge {
   int32_t to;        // -1 if the claim was dropped
   int32_t strength;  // btkClaim
@@ -24,8 +24,8 @@ struct btkClaimNode {
 
 void sortpartl_print_nodes(pfa* stream, const std::vector<btkClaimNode>& nodes);
 void sortpartl_print_nodes_stdout(const std::vector<btkClaimNode>& nodes);
-// Writes the file "nodelist.dat".
+// Prints all items, each with the items that must come after it, to the file "nodelist.dat".
 void sortpartl_dump_nodes(const std::vector<btkClaimNode>& nodes);
-// Prints loops that lead through `start`. Each item is visited only once, so not all loops are
-// found.
+// Prints chains of items, each of which must come before the next one, that lead from the item
+// `start` back to it. Each item is visited only once, so not all such chains are found.
 void sortpartl_print_loops(const std::vector<btkClaimNode>& nodes, int32_t start);

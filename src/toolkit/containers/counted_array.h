@@ -1,14 +1,16 @@
-// Inserting and removing elements in arrays of the caller, whose element count is a separate
-// variable, and swapping of values.
+// Inserts and removes elements in arrays of the caller, who stores their number in a variable of
+// his own. Also swaps values.
 //
-// The array must have room for inserted elements. The process ends if a position lies outside the
-// array, or if `source` or `saved` overlaps it.
+// The caller must make room in the array before elements are inserted. The process ends if a
+// position lies outside the array, or if the elements at `source` or the memory at `saved` overlap
+// with the array.
 #pragma once
 
 #include <cstdint>
 
-// The following two functions return the address of the element at `index`. If `source` is null,
-// the new elements are zeros. `saved` receives the removed elements and may be null.
+// arr_insert inserts `n` elements of `size` bytes at `index`: copies of those at `source`, or zeros
+// if `source` is null. arr_delete removes `n` elements and copies them to `saved`, which may be
+// null. Both change `*count` and return the address of the element at `index`.
 void* arr_insert(void* array, int32_t size, int32_t* count, int32_t index, int32_t n,
                  const void* source);
 void* arr_delete(void* array, int32_t size, int32_t* count, int32_t index, int32_t n, void* saved);

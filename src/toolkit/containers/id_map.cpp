@@ -30,7 +30,8 @@ struct id_map {
 
 namespace {
 
-// Writes all keys or all values into a table, in the order of the keys.
+// Writes the keys or the values of all pairs into a table (a list of several arrays), in the order
+// of the keys. `side` selects whether keys or values are written.
 void fillHar(const id_map& map, btkHar table, uint32_t Pair::*side) {
   if (!table) return;
   if (!table.get()) table.set(har_alloc(sizeof(int32_t), kGrowth));
@@ -194,7 +195,8 @@ int32_t id_map_values_to_har(id_map* map, btkHar values) {
   return id_map_to_int_hars(map, nullptr, values);
 }
 
-// Inserts the first unsorted pair into the sorted ones.
+// Pairs that were added lately are at the end of the array, unsorted. This function moves the first
+// of them to its place among the sorted pairs.
 static void placeNext(id_map* map) {
   std::vector<Pair>& pairs = map->pairs;
   const auto next = pairs.begin() + static_cast<ptrdiff_t>(map->sorted);
@@ -211,7 +213,8 @@ static void placeNext(id_map* map) {
 
 void id_map_sort(id_map* map) {
   if (!map) return;
-  // Few new pairs are inserted one by one, which is faster if adding and searching alternate.
+  // Up to this number of new pairs are inserted one by one, which is faster than sorting all pairs
+  // if adding and searching alternate.
   constexpr size_t kFew = 8;
   if (map->pairs.size() - map->sorted > kFew) {
     std::stable_sort(map->pairs.begin(), map->pairs.end(), comesFirst);

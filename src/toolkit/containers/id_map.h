@@ -27,7 +27,8 @@ bool id_map_free(id_map** variable);
 int32_t id_map_count(const id_map* map);  // 0 if `map` is null
 int32_t id_map_copy(const id_map* map, id_map** copy);
 int32_t id_map_invert(const id_map* map, id_map** inverse);
-// Replaces each value by the value that `next` has for it.
+// Replaces each value `v` in `map` by the value that `next` has for the key `v`. Returns 0, or an
+// error status if `next` lacks one of these keys.
 int32_t id_map_compose(id_map* map, id_map* next);
 
 // ---- Pairs
@@ -50,8 +51,8 @@ int32_t id_map_remove_pair(id_map* map, int32_t index);
 
 // ---- As arrays, sorted by key, the smallest first
 //
-// The functions that store keys or values in arrays create missing arrays. `keys` or `values` may
-// be null.
+// The functions below write the keys, the values or both into arrays or tables, which are created
+// if they don't exist. Functions that write both accept null for `keys` or `values`.
 
 int32_t id_map_to_int_xars(id_map* map, btkXar keys, btkXar values);
 int32_t id_map_to_int_hars(id_map* map, btkHar keys, btkHar values);

@@ -22,8 +22,8 @@ bool int_xar_contains(btkXar xar, int32_t value);
 void int_xar_union(btkXar xar, const int32_t* other);  // appends the numbers that it lacks
 void int_xar_sort_unique(btkXar xar);                  // also removes negative numbers
 
-// Search an array of arrays. `outer` may be null; it receives the index of the array that contains
-// the value.
+// Searches a number in an array of arrays. Returns its index in the array that contains it, or -1.
+// `outer` may be null; it receives the index of that array.
 int32_t int_xars_find(int32_t* const* arrays, int32_t value, int32_t* outer);
 int32_t int_xars_find_equal(int32_t* const* arrays, const int32_t* array);
 
@@ -33,16 +33,19 @@ int32_t check_xar_access(btkXar xar, int32_t index);
 
 // ---- Differences between two arrays whose common elements are in the same order
 //
-// When two arrays are compared, `onlyB` and `onlyA` receive the indexes of the elements that only
-// one of the arrays has; each may be null. The functions return the number of such elements in both
-// arrays together.
+// The functions below compare two arrays. `onlyB` receives the indexes of elements that only `b`
+// has, `onlyA` those of elements that only `a` has; each may be null. The result is the number of
+// such elements in both arrays together.
 
 using btkEqual = bool(const void* a, const void* b);
 btkEqual int_equal;  // compares the numbers at two addresses
 
 int32_t array_diff_indexes(const void* a, const void* b, int32_t size, btkEqual* isEqual,
                            int32_t countA, int32_t countB, btkXar onlyB, btkXar onlyA);
-// For arrays of numbers. A count of -1 stands for the length of the growing array.
+// Compares two arrays of numbers. `onlyB` receives the indexes of numbers that only `b` has,
+// `onlyA` those of numbers that only `a` has; each may be null. Returns how many such numbers there
+// are in both arrays together. `countA` and `countB` are the lengths of the arrays; -1 means that
+// the array is a growing array, whose own length is used.
 int32_t int_xar_diff_indexes(const int32_t* a, const int32_t* b, int32_t countA, int32_t countB,
                              btkXar onlyB, btkXar onlyA);
 int32_t int_xar_diff(const int32_t* a, const int32_t* b, int32_t countA, int32_t countB,

@@ -34,7 +34,8 @@ void add(Sort* sort, const Claim& claim) {
   sort->nodes[claim.to].parents++;
 }
 
-// Returns true if `b` should be dropped rather than `a`.
+// Compares two claims (demands that one item comes before another), of which one has to be dropped.
+// Returns true if `a` is kept and `b` is the one to drop.
 bool isKept(const Sort& sort, const Claim& a, const Claim& b) {
   if (a.strength != b.strength) return a.strength > b.strength;
   if (sort.rather) {
@@ -73,7 +74,7 @@ void addClaims(Sort* sort, btkRelation* relation, btkCircles* circles) {
 // ---- Finding circles
 
 // A step of the depth-first search. When the search returns to an item on its path, the path from
-// there on is a circle.
+// there on is a circle: items whose required order contradicts itself.
 struct Step {
   int32_t node;
   int32_t edge;  // index of the edge that the search follows
@@ -95,8 +96,10 @@ void record(const Sort& sort, const std::vector<Step>& stack, int32_t start, btk
   circles->all.push_back(std::move(circle));
 }
 
-// Drops the weakest claim of the circle that begins at `start` and returns its position on the
-// stack, or -1 if all claims are unbreakable.
+// A claim demands that one item comes before another. Claims that contradict each other form a
+// circle, which consists of the items on the stack from position `start` on. Drops the weakest of
+// these claims. Returns the position of the item to which it belonged, or -1 if all claims are
+// unbreakable.
 int32_t dropWeakest(Sort* sort, const std::vector<Step>& stack, int32_t start) {
   int32_t weakest = start;
   for (auto i = start + 1; i < static_cast<int32_t>(stack.size()); i++) {
@@ -142,8 +145,9 @@ void searchFrom(Sort* sort, int32_t first, btkCircles* circles) {
     } else if (circles) {
       record(*sort, stack, sort->nodes[to].depth, circles);
     } else {
-      // The search hasn't finished the items behind the dropped claim, so they will be searched
-      // again.
+      // Dropping a claim (that one item must come before another) has broken the circle. The items
+      // behind that claim on the stack weren't searched completely, so they are taken off the stack
+      // and will be searched again.
       const int32_t dropped = dropWeakest(sort, stack, sort->nodes[to].depth);
       const auto state = dropped < 0 ? btkClaimNode::SEARCHED : btkClaimNode::UNSEARCHED;
       while (static_cast<int32_t>(stack.size()) > dropped + 1) popStep(sort, &stack, state);
@@ -151,7 +155,9 @@ void searchFrom(Sort* sort, int32_t first, btkCircles* circles) {
   }
 }
 
-// Stores all circles in `circles`, or breaks them up if it is null.
+// Finds claims (that one item must come before another) that contradict each other: A before B, B
+// before C, C before A. If `circles` isn't null, stores such circles there; otherwise drops the
+// weakest claim of each circle.
 void searchCircles(Sort* sort, btkCircles* circles) {
   for (btkClaimNode& node : sort->nodes) node.state = btkClaimNode::UNSEARCHED;
   const auto count = static_cast<int32_t>(sort->nodes.size());
@@ -173,8 +179,8 @@ int comparePriority(void* sort, int32_t a, int32_t b) {
   return order != 0 ? order : compare_int(a, b);
 }
 
-// Returns the items in their order. Items in an unbreakable circle, and those that must come after
-// them, are missing.
+// Returns the indexes of the items in their final order. Items whose required order contradicts
+// itself (A before B, B before A) are missing, and so are items that must come after them.
 std::vector<int32_t> placeItems(Sort* sort) {
   const auto count = static_cast<int32_t>(sort->nodes.size());
   btkPriorityQueue* ready = pqueue_create(comparePriority, sort, count / 3 + 1, BTK_SMALLEST_FIRST);
@@ -230,7 +236,8 @@ int32_t sort_partial_pairwise(void* base, int32_t count, int32_t size, btkCompar
       if (order != 0) add(&sort, order < 0 ? Claim{i, j, BTK_REGULAR} : Claim{j, i, BTK_REGULAR});
     }
   }
-  // Each round takes all items that can come next, in the order of the elements.
+  // Each round appends the items that needn't wait for another item any more, in their original
+  // order.
   std::vector<void*> order;
   for (size_t before = 1; before != order.size();) {
     before = order.size();

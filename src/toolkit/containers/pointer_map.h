@@ -10,7 +10,8 @@
 #include "toolkit/containers/sort.h"
 #include "toolkit/core/status.h"
 
-// Calls `compare` with the addresses of two keys.
+// The order of the keys in a map. `compare` gets the addresses of two keys, not the keys
+// themselves.
 struct btkKeyOrder {
   btkCompare* compare;
   int operator()(void* const& a, void* const& b) const { return compare(&a, &b); }
@@ -23,7 +24,8 @@ btkStatus btk_map_set(btkPointerMap* map, void* key, void* value);
 btkStatus btk_map_clear(btkPointerMap* map);
 btkStatus btk_map_remove(btkPointerMap* map, void* key);
 
-// The following functions return BTK_E_NOT_FOUND if the key doesn't exist.
+// The functions below that take a key return BTK_E_OK if the map contains it, otherwise
+// BTK_E_NOT_FOUND.
 btkStatus btk_map_contains(const btkPointerMap* map, void* key);
 btkStatus btk_map_get(btkPointerMap* map, void* key, void** value);
 // Finds the index of a key. If the key doesn't exist, `index` becomes -1.

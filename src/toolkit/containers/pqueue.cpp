@@ -7,8 +7,8 @@
 #include "toolkit/containers/sort.h"
 #include "toolkit/report/errors.h"
 
-// A binary heap: the children of item i are 2i + 1 and 2i + 2, and no child comes before its
-// parent.
+// A binary heap in an array: the children of item i are at 2i + 1 and 2i + 2, and never come before
+// it in the queue. So the first item of the array is also the first in the queue.
 struct btkPriorityQueue {
   btkCompareInts* compare;
   btkItemMoved* moved;
@@ -29,7 +29,8 @@ void place(btkPriorityQueue* queue, int32_t item, int32_t position) {
   if (queue->moved) queue->moved(queue->context, item, position);
 }
 
-// Returns the child that comes before the other one, or -1 if there is none.
+// Returns the position of that child of the item at `position` that comes first in the queue, or -1
+// if there are no children.
 int32_t firstChild(const btkPriorityQueue* queue, int32_t position) {
   const std::vector<int32_t>& heap = queue->heap;
   const size_t left = 2 * size_t(position) + 1;
@@ -38,7 +39,8 @@ int32_t firstChild(const btkPriorityQueue* queue, int32_t position) {
   return static_cast<int32_t>(left + isRight);
 }
 
-// Stores an item at the free `position` or at one of its parents, and returns where.
+// Stores an item at `position`, which is free. While the item comes before its parent, the two
+// change places. Returns the item's final position.
 int32_t siftUp(btkPriorityQueue* queue, int32_t item, int32_t position) {
   while (position > 0) {
     const int32_t parent = (position - 1) / 2;

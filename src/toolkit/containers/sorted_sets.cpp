@@ -19,8 +19,9 @@ std::span<T> valuesOf(btkXar set) {
   return xar_elements(static_cast<T*>(set.get()));
 }
 
-// Replaces the contents of an array and returns its new length. Returns 0 if there is no room; the
-// array is then unchanged.
+// Replaces the contents of an array by `values` and returns its new length. `growth` is the number
+// of elements by which it grows when it is full. Returns 0 if there is no room; the array is then
+// unchanged.
 template <class T>
 int32_t assign(btkXar xar, const std::vector<T>& values, int32_t growth) {
   if (!xar.get())
@@ -421,8 +422,10 @@ Merged mergeTables(btkHar a, btkHar b, btkCompareWith* compare, void* context) {
   return merge(ofA, ofB, size, compare, context);
 }
 
-// Resizes a table and calls copy(to, first, count) for each of its arrays. Returns false if there
-// isn't enough memory; the table is then unchanged.
+// Resizes a table, which consists of several arrays, to `count` elements. Then calls copy(to,
+// first, n) for each array, to fill it: `to` is the address of the array, `n` its length, and
+// `first` the number of elements in the arrays before it. Returns false if there isn't enough
+// memory.
 template <class Copy>
 bool fillTable(btkHar har, int32_t count, const Copy& copy) {
   if (!har.get()) return false;
@@ -437,7 +440,8 @@ bool fillTable(btkHar har, int32_t count, const Copy& copy) {
   return true;
 }
 
-// Stores the values in a table. If `har` is null, nothing is stored and the result is true.
+// Replaces the contents of a table, which consists of several arrays, by `values`. Returns false if
+// there isn't enough memory. If `har` is null, does nothing and returns true.
 template <class T>
 bool assignTable(btkHar har, const std::vector<T>& values) {
   if (!har) return true;
@@ -447,7 +451,8 @@ bool assignTable(btkHar har, const std::vector<T>& values) {
   });
 }
 
-// Copies `count` merged elements, from `first` on.
+// Copies `count` elements of the result of a merge to the address `to`, beginning with the element
+// number `first`.
 void copyElements(const Merged& merged, char* to, int32_t first, int32_t count) {
   for (int32_t i = first; i < first + count; i++, to += merged.size) {
     memcpy(to, merged.elements[i], merged.size);

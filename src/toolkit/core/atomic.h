@@ -6,7 +6,8 @@
 #include <bit>
 #include <cstdint>
 
-// These functions return the new value.
+// Adds `n` to a number and returns its new value. The functions below, up to btk_atomic_xor64,
+// return the new value, too.
 inline int32_t btk_atomic_add32(int32_t* place, int32_t n) {
   return __atomic_add_fetch(place, n, __ATOMIC_SEQ_CST);
 }
@@ -36,8 +37,9 @@ inline uint64_t btk_atomic_xor64(uint64_t* place, uint64_t mask) {
   return __atomic_xor_fetch(place, mask, __ATOMIC_SEQ_CST);
 }
 
-// These functions return the old value. A compare-and-swap has changed the variable when the result
-// is `expected`.
+// Stores `desired` in the variable if it contains `expected`, and returns the variable's old value.
+// So the variable has changed if the result is `expected`. The functions below, up to
+// btk_atomic_xchgptr, return the old value, too.
 template <class T>
 T btkCompareAndSwap(T* place, T expected, T desired) {
   __atomic_compare_exchange_n(place, &expected, desired, false, __ATOMIC_SEQ_CST, __ATOMIC_SEQ_CST);

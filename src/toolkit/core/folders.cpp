@@ -22,7 +22,8 @@ struct Texts {
 };
 constinit Texts folders[static_cast<int>(btkFolder::TEMPORARY) + 1] = {};
 
-// Returns a copy that is freed with the module, or null when memory is short.
+// Returns a copy of `text` that is freed when the program or library that contains this copy of the
+// toolkit is unloaded. Returns null when memory is short.
 template <class Character>
 const Character* keep(std::basic_string_view<Character> text) {
   auto* copy = static_cast<Character*>(btk_heap_malloc((text.size() + 1) * sizeof(Character)));
@@ -35,8 +36,8 @@ const Character* keep(std::basic_string_view<Character> text) {
 
 // ---- Where they are
 
-// Returns the value of a variable, or "" when it isn't set or longer than NAME_ROOM, the usual size
-// of callers' buffers.
+// Returns the value of an environment variable. Returns "" when it isn't set, or when it is longer
+// than NAME_ROOM, the usual size of callers' buffers.
 std::string variable(const char* name) {
   const char* value = plat::GetEnv(name);
   return value && strlen(value) <= win::NAME_ROOM ? value : "";
@@ -92,8 +93,8 @@ std::string find(btkFolder folder) {
   return btk_folder(isHome ? btkFolder::USER_DATA : btkFolder::START);
 }
 
-// Returns the text in `place`, which `find` determines at the first call. If two threads do that at
-// the same time, the first result is kept.
+// Returns the text that is stored in `place`. The first call determines it with find() and stores
+// it. If two threads do that at the same time, the first result is kept.
 template <class Character, class Find>
 const Character* once(std::atomic<const Character*>& place, const Find& find) {
   const Character* known = place;
@@ -106,7 +107,8 @@ const Character* once(std::atomic<const Character*>& place, const Find& find) {
 
 // ---- Paths that the program sets
 
-// An old path isn't freed when a new one is set, since another thread may be reading it.
+// A path that the program sets. When a new path is set, the old one isn't freed, since another
+// thread may be reading it.
 using SetPath = std::atomic<const char*>;
 constinit SetPath programName{""}, hostPath{""};
 

@@ -26,20 +26,22 @@ const char16_t* btk_folder_w(btkFolder folder);
 
 // ---- Copies of texts in the caller's buffer
 //
-// These functions return the length of the text if the buffer has room for it and a terminating
-// zero. Otherwise they copy nothing and return the size that is needed.
+// The functions below whose names end with _copy or _copy_w write a text into the caller's buffer.
+// They return the length of the text if the buffer has room for it and a terminating zero.
+// Otherwise they write nothing and return the size that is needed.
 
 int32_t btk_start_folder_copy(char* buffer, int32_t room);
 int32_t btk_start_folder_copy_w(char16_t* buffer, int32_t room);
 
-// The name of the program, which can be used to find files beside it. The text is "" until the
-// program sets it.
+// Sets the name of the program. Other code can use it to find files beside the program. Until it is
+// set, btk_program_name_copy copies "".
 btkStatus btk_program_name_set(const char* name);  // BTK_E_INVALID_ARG for null
 btkStatus btk_program_name_set(const char16_t* name);
 int32_t btk_program_name_copy(char* buffer, int32_t room);
 int32_t btk_program_name_copy_w(char16_t* buffer, int32_t room);
 
-// A path that a program can store for other code. The toolkit doesn't use it.
+// Stores a path for other code of the program, which reads it with btk_host_path_copy. The program
+// decides what the path means; the toolkit itself doesn't use it.
 btkStatus btk_host_path_set(const char* path);
 btkStatus btk_host_path_set(const char16_t* path);
 int32_t btk_host_path_copy(char* buffer, int32_t room);

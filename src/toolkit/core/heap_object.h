@@ -14,8 +14,9 @@ struct btkHeapObject {
   static void operator delete(void* object) { btk_heap_free(object); }
 };
 
-// Creates an object. Returns null when memory is short or the object isn't initialised; `status`,
-// unless it is null, is then BTK_E_NO_MEMORY or the class's FAILURE.
+// Creates an object with the given arguments of its constructor. Returns null when memory is short
+// or when the object's IsInitialized() is false. `status` may be null; it receives BTK_E_OK,
+// BTK_E_NO_MEMORY or the class's constant FAILURE.
 template <class Object, class... Arguments>
 Object* btkMake(int32_t* status, Arguments... arguments) {
   auto* made = new Object(arguments...);

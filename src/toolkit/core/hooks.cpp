@@ -70,9 +70,12 @@ void btk_call_traceback_hook(void* exception) {
 
 // ---- The traceback
 
-// This function uses neither a lock nor a condition variable, since the calling thread may have
-// crashed while holding any lock, and runs a signal handler now. For the same reason it waits only
-// for a limited time.
+// Returns true if the calling thread has to write the traceback. In other threads, waits until the
+// traceback is written, and returns false. With `justAsk`, the calling thread doesn't become the
+// one that writes.
+//
+// Uses neither a lock nor a condition variable, since the thread may have crashed while holding any
+// lock, and runs a signal handler now. For the same reason it waits only for a limited time.
 bool btk_traceback_claim(bool justAsk) {
   const LIBS_CTX* module = btk_get_library_context();
   if (!module) return true;
@@ -83,7 +86,8 @@ bool btk_traceback_claim(bool justAsk) {
   constexpr int kLongest = 1000;  // number of pauses of 10 ms
   for (int i = 0; i < kLongest; i++) {
     const uint32_t now = writer;
-    // Don't wait if the traceback is written, or if this thread crashed while writing it.
+    // Wait until another thread has written the traceback. If this thread itself is writing it, it
+    // has crashed again meanwhile, so don't wait.
     if (now == BTK_TRACEBACK_WRITTEN || now == thisThread) break;
     win::Sleep(10);
   }

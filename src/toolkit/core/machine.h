@@ -18,26 +18,32 @@ int64_t btk_uptime();             // seconds
 constexpr uint64_t kBtkAllocationUnit = 65536;
 constexpr uint64_t kBtkRegionSize = 2 << 20;
 
-// Returns a fixed limit by its index, or -1 when there is no limit or the index is unknown.
+// Returns a limit of the system, such as the length of the longest path. `index` says which one: it
+// is a position, counted from 0, in the table kLimits (machine.cpp). Returns -1 when there is no
+// limit or no such position.
 int32_t btk_system_limit(int32_t index);
 
 // ---- How many processors to use
 //
-// The variables Z_NUM_PROCESSOR_CORES and Z_NUM_CPU_THREADS are read once.
+// By default, the functions below return what the machine has. The environment variables
+// Z_NUM_PROCESSOR_CORES and Z_NUM_CPU_THREADS replace these numbers; they are read once.
 
 int32_t btk_num_processor_cores();
 int32_t btk_num_cpu_threads();  // at least the number of cores
 
-// Returns the current number of cores, regardless of the variables above. `processors`, unless it
-// is null, receives the number of logical processors.
+// Returns the number of processor cores that the machine has now, even if an environment variable
+// sets another number for btk_num_processor_cores. `processors` may be null; it receives the number
+// of logical processors.
 int32_t btk_count_processor_cores(int32_t* processors);
 
-// Returns BTK_E_INVALID_ARG for a wrong index.
+// Sets `isAvailable` to 1 and returns BTK_E_OK if the machine has a processor core with this index.
+// Otherwise returns BTK_E_INVALID_ARG.
 btkStatus btk_processor_available(int32_t* isAvailable, uint32_t index);
 
 // ---- Machine types such as "x64_windows" or "x86_linux"
 //
-// "" stands for the type for which this module was built.
+// In the functions below, a type is that of a machine, such as "x64_linux". "" stands for the type
+// of machine for which this code was compiled.
 
 const char* btk_builtin_machine_type();
 const char16_t* btk_builtin_machine_type_w();
@@ -45,11 +51,13 @@ const char16_t* btk_builtin_machine_type_w();
 int32_t btk_machine_type_bits(const char* type);  // 32 or 64; 0 for an unknown type
 int32_t btk_machine_type_bits(const char16_t* type);
 
-// Returns the type with the other word size, or null for an unknown type.
+// Returns the same machine type with the other word size: "x64_linux" for "x86_linux" and the other
+// way round. Returns null for an unknown type.
 const char* btk_machine_type_counterpart(const char* type);
 const char16_t* btk_machine_type_counterpart(const char16_t* type);
 
-// Exported for programs that load the module.
+// The machine type and the kind of system for which this library was compiled. Programs that load
+// the library can read these symbols.
 extern "C" {
 extern __attribute__((visibility("protected"))) const char* const ZEM_MACHINE_TYPE;
 extern __attribute__((visibility("protected"))) const char* const ZEM_OS_TYPE;

@@ -16,8 +16,9 @@ const void* moduleOf(const void* anchor) {
   return anchor && dladdr(anchor, &info) ? info.dli_fbase : nullptr;
 }
 
-// Returns the index of the module's last clean-up, or -1. Unless `function` is null, only clean-ups
-// with that function count.
+// A clean-up is a function that is called when a module, which is a program or library, ends.
+// Returns the index of the last clean-up in the list that belongs to `module`, or -1. If `function`
+// isn't null, only clean-ups that call this function count.
 int32_t lastOf(const Cleanups& list, const void* module, void (*function)(void*)) {
   int32_t i = list.count - 1;
   while (i >= 0 &&
@@ -27,8 +28,10 @@ int32_t lastOf(const Cleanups& list, const void* module, void (*function)(void*)
   return i;
 }
 
-// Removes the module's last clean-up from the list and returns it. When there is none, the result
-// has a null function.
+// A clean-up is a function that is called when a module, which is a program or library, ends.
+// Removes the last clean-up that belongs to `module` from the list and returns it. If `function`
+// isn't null, only clean-ups that call this function count. `argument` may be null; it receives the
+// argument of the clean-up. When there is none, the result has a null function.
 btkCleanup take(Cleanups* list, const void* module, void (*function)(void*), void** argument) {
   const int32_t place = module ? lastOf(*list, module, function) : -1;
   if (place < 0) return {};
@@ -38,7 +41,8 @@ btkCleanup take(Cleanups* list, const void* module, void (*function)(void*), voi
   return taken;
 }
 
-// Calls `use` with the list of clean-ups of each thread.
+// Calls use(list) for each thread, where `list` contains the functions that are called when the
+// thread ends (clean-ups).
 template <class Use>
 void forEachThread(const LIBS_CTX& library, const Use& use) {
   const btkList<btkThreadContext*>& threads = library.root->threads;

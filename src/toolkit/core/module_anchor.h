@@ -18,23 +18,29 @@
 #include "toolkit/core/start.h"
 #include "toolkit/core/status.h"
 
-// Finds the address at which a module begins. Returns BTK_E_MODULE_NOT_FOUND when `address` isn't
-// in any module.
+// Finds the module (program or library) that contains `address`. `base` becomes the address at
+// which the module begins. Returns BTK_E_MODULE_NOT_FOUND when `address` isn't in any module.
 btkStatus btk_module_base(uintptr_t* base, const void* address);
 
-// Return 1 for the first clean-up of a module, which then has to call btk_unregister_module when it
-// ends. Return 0 for further ones, and -1 on failure.
+// Registers a clean-up: `function` will be called with `argument` when the module (program or
+// library) that contains the address `anchor` ends. Returns 1 for the first clean-up of a module,
+// which then has to call btk_unregister_module when it ends. Returns 0 for further ones, and -1 on
+// failure.
 int32_t btk_module_register_object(const void* anchor, void (*function)(void*), void* argument);
 int32_t btk_thread_register_object(const void* anchor, void (*function)(void*), void* argument);
 
-// Remove the clean-up that was registered last with this function. Return 1, or 0 when there is
-// none. `argument` may be null.
+// A clean-up is a function that is called when a module, which is a program or library, ends. If
+// `function` was registered as a clean-up, removes its latest registration without calling it, and
+// returns 1; otherwise returns 0. `anchor` is any address in the module. `argument` may be null; it
+// receives the argument with which `function` would have been called.
 int32_t btk_module_unregister_object(const void* anchor, void (*function)(void*), void** argument);
 int32_t btk_thread_unregister_object(const void* anchor, void (*function)(void*), void** argument);
 void (*btk_module_pop_object(const void* anchor, void** argument))(void*);
 void (*btk_thread_pop_object(const void* anchor, void** argument))(void*);
 
-// Runs all clean-ups of a module: first those of threads, and the newest first.
+// Calls all functions (clean-ups) that were registered for the end of the module, a program or
+// library, that contains the address `anchor`: first those for the end of threads, then those for
+// the end of the module. Of each kind, the newest is called first.
 void btk_unregister_module(const void* anchor);
 
 // ---- Initialisation that a source file needs once, and that is undone when this toolkit ends

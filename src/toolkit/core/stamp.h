@@ -1,4 +1,5 @@
-// A stamp marks a record that has an additional field, which older code neither writes nor reads.
+// A btkRecordStamp is a part that was added to an existing record. Older code neither writes nor
+// reads it, so a magic number says whether its value is valid.
 #pragma once
 
 #include <cstdint>
@@ -11,8 +12,9 @@ struct btkRecordStamp {
   int32_t value;
 };
 
-// A null pointer counts as a stamp that isn't set. Without a set stamp, values are read as 0 and
-// can't be written.
+// A stamp is a value that was added to an existing kind of record. Records that older code has
+// written don't have one. Returns true if this record has it, false for a null pointer. Without it,
+// btk_stamp_get_value returns 0 and btk_stamp_set_value fails.
 inline bool btk_stamp_is_set(const btkRecordStamp* stamp) {
   return stamp && stamp->magic == kBtkStamp;
 }

@@ -1,5 +1,5 @@
-// The static variables that are in use, and must not be used a second time meanwhile. For a single
-// thread.
+// A set of the static variables that are being used, to find code that uses such a variable a
+// second time before the first use has ended. Only one thread may use the set.
 #pragma once
 
 #include <cstdint>
@@ -10,11 +10,14 @@ class thrMTSafeStaticsSet {
  public:
   ~thrMTSafeStaticsSet();  // reports variables that are still in the set
 
-  // The caller keeps ownership of the text; always returns true.
+  // Remembers that the static variable with this name is being used, so that a second use can be
+  // noticed before the first one has ended. Always returns true. The text must remain valid until
+  // the name is removed.
   bool AddToMTSafeSet(const char* name);
   bool RemoveFromMTSafeSet(const char* name);
   bool IsInMTSafeSet(const char* name) const;
-  // Returns false, or ends the process with exit code 999.
+  // Ends the process with exit code 999 if the static variable with this name is being used
+  // already, since a second use would overwrite its value. Otherwise returns false.
   bool AbortIfInMTSafeSet(const char* name) const;
 
  private:

@@ -38,7 +38,9 @@ std::vector<std::string> candidates() {
   return names;
 }
 
-// Adds random data to the library's generator. It also seeds itself, so this can't weaken it.
+// Adds random data to the random number generator of the library. The library also collects random
+// data itself, so this can't weaken the generator. Returns false if the library has no function for
+// this.
 bool seed(win::Module module) {
   const auto randSeed =
       reinterpret_cast<void (*)(const void*, int)>(win::GetProcAddress(module, "RAND_seed"));

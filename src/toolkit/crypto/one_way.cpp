@@ -14,7 +14,8 @@ namespace {
 constexpr int kBlock = 8;  // bytes
 constexpr int kRounds = 16;
 
-// Positions of bits, counted from 1 for the highest.
+// The tables of the cipher DES that rearrange bits. Each table lists, for one bit of the result
+// after another, which bit of the input it is. The highest bit is number 1.
 constexpr uint8_t kInitial[64] = {58, 50, 42, 34, 26, 18, 10, 2, 60, 52, 44, 36, 28, 20, 12, 4,  //
                                   62, 54, 46, 38, 30, 22, 14, 6, 64, 56, 48, 40, 32, 24, 16, 8,  //
                                   57, 49, 41, 33, 25, 17, 9,  1, 59, 51, 43, 35, 27, 19, 11, 3,  //
@@ -98,7 +99,9 @@ std::array<uint64_t, kRounds> roundKeys(const uint8_t key[kBlock]) {
   return keys;
 }
 
-// The round function of DES. Each box gets four bits of the half and their two neighbours.
+// The round function of DES, which mixes one half of the block with the key of this round. Each of
+// the eight tables (S-boxes) gets six bits: four bits of the half and the two bits beside them,
+// combined with the key.
 uint32_t mix(uint32_t half, uint64_t key) {
   const uint64_t ring = uint64_t{half & 1} << 33 | uint64_t{half} << 1 | half >> 31;
   uint32_t result = 0;

@@ -13,7 +13,8 @@ constexpr int kOaepPadding = 4;
 constexpr int kOaepBytes = 42;  // bytes of each block that the padding takes
 constexpr int32_t kRoom = 2048;
 
-// Owns a number until a key takes it over.
+// Owns an integer of any size, which belongs to the crypto library, and frees it unless a key has
+// taken it over.
 class Number {
  public:
   explicit Number(bignum_st* value) : value_(value) {}
@@ -41,7 +42,8 @@ bignum_st* ofBytes(std::string_view bytes) {
                                 static_cast<int>(bytes.size()), nullptr);
 }
 
-// Passes the numbers to a key. If the result is true, the key owns them.
+// Calls `set`, a function of the crypto library that stores numbers in a key. If the result is
+// true, the key owns the numbers.
 template <class Set, class... Numbers>
 bool give(Set* set, rsa_st* key, Numbers&... numbers) {
   if (!(numbers && ...) || set(key, numbers.get()...) != 1) return false;

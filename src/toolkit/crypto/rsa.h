@@ -11,7 +11,8 @@
 
 struct rsa_st;
 
-// Makes a key from "modulus:exponent" in decimal digits. Returns null if the text is invalid.
+// Makes a public key from a text of the form "modulus:exponent" in decimal digits. Returns null if
+// the text is invalid.
 rsa_st* btk_rsa_public_key(const char* text);
 
 // The numbers of a private key. They are unsigned, with the highest byte first.
@@ -21,10 +22,11 @@ struct btkRsaNumbers {
 };
 rsa_st* btk_rsa_private_key(const btkRsaNumbers& numbers);
 
-// Frees a key, which the caller owns. Returns false if the library isn't available.
+// Frees a key. Returns false if the crypto library isn't available.
 bool btk_rsa_free(rsa_st* key);
 
-// Encrypted data is limited to 2,048 bytes. The new blocks are freed with freemem. After a failure
-// the pointer is null and the length -1.
+// Encrypts a text. `block` becomes the encrypted bytes, which the caller frees with freemem. The
+// result is limited to 2,048 bytes. On failure returns false; the pointer is then null and the
+// length -1.
 bool btk_rsa_encrypt(const char* text, rsa_st* key, uint8_t** block, int32_t* length);
 bool btk_rsa_decrypt(const uint8_t* block, int32_t length, rsa_st* key, char** text);

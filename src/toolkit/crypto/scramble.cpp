@@ -9,13 +9,16 @@ namespace {
 constexpr int32_t kWords = BTK_SCRAMBLE_ROOM;
 constexpr uint32_t kSaltOffset = 0x5A17C3E9;
 
-// The numbers in the following functions must not change, because hidden texts are stored in files.
+// Don't change the numbers in the following functions, because hidden texts are stored in files.
 
-// Shuffles the characters. Each place occurs once, because 31 is prime.
+// Returns the position at which a character of the hidden text is stored; `word` is the character's
+// index in the text. So the characters are stored out of order. Each one has a position of its own,
+// because 31 is prime.
 constexpr int32_t placeOf(int32_t word) { return (word * 12 + 7) % kWords; }
 constexpr uint32_t addendOf(int32_t word) { return 0x9E3779B9u * (word + 1) ^ 0x7F4A7C15u; }
 constexpr uint32_t mixOf(uint32_t salt) { return salt * 0x85EBCA6Bu + 0xC2B2AE35u; }
-// The shift is at most 23, so 8 bits remain for the character.
+// Returns by how many bits each character is shifted, which depends on the random number (salt) of
+// the hidden text. This is at most 23 bits, so 8 bits of the 32-bit word remain for the character.
 constexpr uint32_t shiftOf(uint32_t salt) { return salt % 12 * 2 + 1; }
 
 struct Text {
@@ -94,7 +97,9 @@ void btk_unscramble(const btkScrambled* blob, char text[BTK_SCRAMBLE_ROOM]) {
 }
 
 const char* btk_unscramble_ring(const btkScrambled* blob) {
-  // If the record is damaged, the text may have no terminating zero of its own.
+  // The results of the last three calls in this thread. Each has one byte more than a text needs,
+  // which stays 0: if the hidden text is damaged, the result may have no terminating zero of its
+  // own.
   thread_local char ring[3][BTK_SCRAMBLE_ROOM + 1];
   thread_local uint32_t next = 0;
   char* text = ring[next++ % 3];

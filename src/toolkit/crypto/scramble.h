@@ -7,15 +7,17 @@
 
 #include <cstdint>
 
-// Largest size of a text including the terminating zero.
+// The largest size of a text that btk_scramble can make unreadable, including the terminating zero.
 inline constexpr int32_t BTK_SCRAMBLE_ROOM = 31;
 
-// A hidden text, which has the same bytes on every machine. The last word contains the salt.
+// A text that btk_scramble has made unreadable. It has the same bytes on every machine. The last
+// word contains a random number, the salt.
 struct btkScrambled {
   uint8_t bytes[128];
 };
 
-// Hides a text in `blob`. If the text is too long, nothing is written.
+// Makes a text unreadable and stores the result in `blob`. `salt` is any number; with another one,
+// the same text looks different. If the text is too long, nothing is written.
 void btk_scramble(btkScrambled* blob, const char* text, uint32_t salt);
 void btk_scramble_clock(btkScrambled* blob, const char* text);  // uses the time as the salt
 void btk_scramble_renew(btkScrambled* blob, const btkScrambled* from);
@@ -32,10 +34,11 @@ bool btk_scramble_same_text(const btkScrambled* a, const btkScrambled* b);
 // ---- The text
 
 void btk_unscramble(const btkScrambled* blob, char text[BTK_SCRAMBLE_ROOM]);
-// The result is valid until the thread's third call after this one.
+// Returns the text that btk_scramble has stored in `blob`, in readable form. It is valid until the
+// thread's third call after this one.
 const char* btk_unscramble_ring(const btkScrambled* blob);
-// Joins the texts of several records. The destination must be large enough. Returns false if there
-// are no records.
+// Writes several hidden texts readably to `destination`, one directly after another. There must be
+// enough room for all of them and a terminating zero. Returns false if there are no texts.
 bool btk_unscramble_join(char* destination, const btkScrambled* blobs, int32_t count);
 
 // ---- An answer that only the program can read. It looks different every time
@@ -43,6 +46,8 @@ bool btk_unscramble_join(char* destination, const btkScrambled* blobs, int32_t c
 struct btkObscuredAnswers {
   btkScrambled reference, whenSame, whenOther;
 };
-// Sets the answers when the program starts. Without them every answer is an empty text.
+// Sets three hidden texts for obscured_answer: if the text that is given to it equals `reference`,
+// it answers with `whenSame`, otherwise with `whenOther`. The program calls this when it starts.
+// Until then every answer is an empty text.
 void set_obscured_answers(const btkObscuredAnswers& answers);
 void obscured_answer(const btkScrambled* given, btkScrambled* answer);

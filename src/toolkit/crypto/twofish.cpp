@@ -68,7 +68,8 @@ constexpr uint8_t kRs[4][8] = {{0x01, 0xA4, 0x55, 0x87, 0x5A, 0x58, 0xDB, 0x9E},
                                {0x02, 0xA1, 0xFC, 0xC1, 0x47, 0xAE, 0x3D, 0x19},
                                {0xA4, 0x55, 0x87, 0x5A, 0x58, 0xDB, 0x9E, 0x03}};
 
-// Returns what one byte of a word contributes to the product with the MDS matrix.
+// The cipher Twofish multiplies words by the "MDS matrix". Multiplies one byte of a word by its
+// column of that matrix. The product of the whole word is the exclusive or of the four results.
 uint32_t mdsColumn(int column, uint8_t byte) {
   uint32_t word = 0;
   for (int row = 0; row < 4; row++)
@@ -89,8 +90,9 @@ uint32_t rsWord(const uint32_t words[2]) {
 
 // ---- The key schedule (4.3)
 
-// Calculates one byte of the function h before the multiplication. The last word of the list is
-// used first.
+// Calculates one byte of the function h of the cipher Twofish, except for the last step, the
+// multiplication by the MDS matrix. `column` is the number of the byte, from 0 to 3. `list`
+// contains `count` words, of which the last one is used first.
 uint8_t substitute(int column, uint8_t byte, const Block& list, int count) {
   static constexpr uint8_t kOrder[4][5] = {// 0 for q0, 1 for q1, in the reverse order of their use
                                            {1, 0, 0, 1, 1},
@@ -179,8 +181,9 @@ void shiftIn(uint8_t chain[kBlockBytes], int bit) {
   }
 }
 
-// Encrypts or decrypts single bits. Both encrypt the chain, and the encrypted bit is then shifted
-// into it.
+// Encrypts single bits in the mode CFB1, or decrypts them if `isEncrypting` is false. In both cases
+// the chain, which is the last 128 encrypted bits, is encrypted and gives the next bit of the key
+// stream. The new encrypted bit is then shifted into the chain.
 void cipherBits(twofish_cipher& cipher, const twofish_key& key, const uint8_t* input, int32_t bits,
                 uint8_t* output, bool isEncrypting) {
   for (int32_t i = 0; i < bits; i++) {
@@ -194,7 +197,8 @@ void cipherBits(twofish_cipher& cipher, const twofish_key& key, const uint8_t* i
   }
 }
 
-// Processes whole blocks, or single bits for TWOFISH_CFB1. Returns the number of bits processed.
+// Encrypts a text, or decrypts it if `isEncrypting` is false. Processes whole blocks of 128 bits,
+// or single bits in the mode TWOFISH_CFB1. Returns the number of bits processed.
 int32_t cipherText(twofish_cipher& cipher, const twofish_key& key, const uint8_t* input,
                    int32_t bits, uint8_t* output, bool isEncrypting) {
   if (cipher.mode == TWOFISH_CFB1) {

@@ -19,9 +19,10 @@ struct twofish_key {
   uint32_t sboxes[4][256];
 };
 
-// Makes a key. A length that the cipher doesn't support is increased to the next one by adding
-// zeros. If `text`, which has hexadecimal digits, is null or empty, the caller must fill `words`
-// and call twofish_rekey.
+// Makes a key of `bits` bits from `text`, which contains hexadecimal digits. If the cipher doesn't
+// support this length, zeros are added up to the next one that it does.
+//
+// If `text` is null or empty, the caller must fill `words` and call twofish_rekey.
 twofishResult twofish_make_key(twofish_key* key, int32_t bits, const char* text);
 void twofish_rekey(twofish_key* key);
 
@@ -32,12 +33,13 @@ struct twofish_cipher {
   uint8_t chain[16];  // the initial value, then the state for the next call
 };
 
-// Sets the mode and the initial value. `iv` has 32 hexadecimal digits. ECB ignores it. If it is
-// null, the initial value is unchanged.
+// Sets the mode and the initialization vector `iv`, which has 32 hexadecimal digits. If it is null,
+// the previous vector is kept. The mode ECB ignores it.
 twofishResult twofish_cipher_init(twofish_cipher* cipher, twofishMode mode, const char* iv);
 
-// Return the number of bits that were processed. ECB and CBC process whole blocks of 128 bits, CFB1
-// everything. Input and output may be the same buffer.
+// Encrypts `bits` bits and returns how many were processed. ECB and CBC only process whole blocks
+// of 128 bits, CFB1 everything. Input and output may be the same buffer. The functions below do the
+// same, or the reverse.
 int32_t twofish_block_encrypt(twofish_cipher* cipher, const twofish_key* key, const uint8_t* input,
                               int32_t bits, uint8_t* output);
 int32_t twofish_block_decrypt(twofish_cipher* cipher, const twofish_key* key, const uint8_t* input,

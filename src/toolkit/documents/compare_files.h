@@ -1,4 +1,4 @@
-// Inside the library: reading the files that are compared, and the log of their differences.
+// Inside the library: reads the files that are compared, and writes the log of their differences.
 #pragma once
 
 #include <cstdint>
@@ -15,13 +15,13 @@ struct CompareLine {
   std::vector<std::string> directives;  // directive lines before this line
 };
 
-// Returns the lines that are compared, without comments and empty lines. Returns nothing if the
-// file can't be read completely.
+// Reads a file that will be compared with another one. Returns its lines without comments and empty
+// lines, or nothing if the file can't be read completely.
 std::optional<std::vector<CompareLine>> readLines(const char* name);
 void applyDirectives(const CompareLine& line, compareRules* rules);
 
-// Writes differences to "dbgfile.dat", which is opened by the first difference. If it can't be
-// written, the log is omitted.
+// Writes the differences between two files to the log "dbgfile.dat". The log is opened by the first
+// difference. If it can't be written, it is omitted.
 class CompareLog {
  public:
   CompareLog(const char* name1, const char* name2) : names_{name1, name2} {}

@@ -17,8 +17,9 @@ std::string written(const html_node* node) {
   return copy;
 }
 
-// Returns false if a name contains characters of the syntax. For instance, a quote in a name could
-// pair with another one when the written text is read again.
+// Returns false if a name in the tree contains characters that have a meaning in HTML. Such a tree
+// may change when it is written and read again: for instance, a quote in a name could pair with
+// another one.
 bool hasPlainNames(html_node* root) {
   const auto isPlain = [](const char* name) { return !strpbrk(name, "\"'<>/?"); };
   for (html_node* node = root; node; node = html_find_next(root, node, "", "", "")) {

@@ -1,8 +1,8 @@
-// Inside the library: growing lists, trees and texts of plain records. The memory comes from a zone
-// or, if that is null, from separate blocks.
+// Inside the library: arrays that grow, trees and texts. Their memory comes from a zone, which is a
+// region of memory that is freed as a whole. If `zone` is null, they have separate blocks of
+// memory.
 //
-// Memory in a zone isn't released. If a piece may be larger than a page of the zone, the zone needs
-// BTK_ZONE_LARGE_PAGES.
+// If a piece may be larger than a page of the zone, the zone needs BTK_ZONE_LARGE_PAGES.
 #pragma once
 
 #include <algorithm>
@@ -32,7 +32,8 @@ inline char* zoneText(btkZone* zone, std::string_view text) {
   return copy;
 }
 
-// Appends an item. The list always has room for a power of two, and for at least 4 items.
+// Appends an item to an array that grows. Its size isn't stored: there is always room for a power
+// of two, and for at least 4 items.
 template <class T>
 void listAppend(btkZone* zone, T** items, int32_t* count, const T& item) {
   static_assert(std::is_trivially_copyable_v<T>);
@@ -56,12 +57,10 @@ void listRemove(T* items, int32_t* count, int32_t index, int32_t removed) {
   *count -= removed;
 }
 
-// ---- Trees
-//
-// Trees aren't processed by recursion, because trees from files may be too deep for the stack.
+// ---- Trees. No recursion, because trees from files may be too deep for the stack
 
-// Copies a tree. `copy` must copy a node without its children, `append` must add a child to its
-// parent.
+// Copies a tree. The function `copy` must copy a node without its children; `append` must add a
+// child to its parent.
 template <class Node, class Copy, class Append>
 Node* treeCopy(const Node* source, Copy copy, Append append) {
   if (!source) return nullptr;
@@ -80,7 +79,8 @@ Node* treeCopy(const Node* source, Copy copy, Append append) {
   return root;
 }
 
-// Frees a tree. Nodes in a zone aren't freed.
+// Frees all nodes of a tree, unless they belong to a zone, which is a region of memory that is
+// freed as a whole.
 template <class Node, class Free>
 void treeFree(Node** root, Free freeNode) {
   std::vector<Node*> open;

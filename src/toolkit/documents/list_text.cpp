@@ -104,7 +104,8 @@ class Reader {
   void readWord() {
     const std::string_view text = take(rest_.find_first_of(kWordEnds, 1));
     sexp_atom* atom = sexp_atom_add(parent_, line_, wordType_, text);
-    // The first character of a directive may be anything, even a line feed.
+    // The text of a line that begins with '#' may contain a line feed, because the first character
+    // after the '#' may be anything.
     line_ += countLines(text);
     if (wordType_ != SEXP_WORD) parent_ = atom;
     wordType_ = SEXP_WORD;
@@ -186,7 +187,8 @@ void sexp_atom_free(sexp_atom** atom) {
   *atom = nullptr;
 }
 
-// Removes backslashes before quotes. Other backslashes are kept, because nothing else is escaped.
+// Removes the backslash before each quote in a string. Other backslashes are kept, because nothing
+// else is escaped.
 void sexp_unescape_quotes(sexp_atom* atom) {
   if (!atom || atom->type != SEXP_STRING) return;
   char* end = atom->text;

@@ -4,9 +4,10 @@
 //   #directive word "string \"with quotes\""
 //   (list word (list))
 //
-// The first word of a list becomes the list's atom, and everything after it its children.
-// Directives are treated alike and end with their line. The root atom has no value. A tree consists
-// of separate blocks, or belongs to a zone with BTK_ZONE_LARGE_PAGES and is freed with that.
+// The first word of a list becomes the list's atom, and everything after it its children. The same
+// is true for directives, which end with their line. The root atom has no value. The memory of a
+// tree consists of separate blocks. If a zone is given (memory that is freed as a whole), the tree
+// belongs to it; the zone needs BTK_ZONE_LARGE_PAGES.
 #pragma once
 
 #include <cstdint>
@@ -41,10 +42,9 @@ struct sexp_atom {
 };
 
 // ---- Reading
-//
-// Reading a text never fails because of its syntax; it stops at a ')' without a '('. The result is
-// null for a null text.
 
+// The two functions below read a text and return the root of the tree. They never fail because of
+// the syntax, but stop at a ')' without a '('. If the text is null, so is the result.
 sexp_atom* sexp_parse(btkZone* zone, std::string_view text);
 sexp_atom* sexp_parse_wide(btkZone* zone, const char16_t* text);
 
@@ -55,17 +55,19 @@ sexp_atom* sexp_atom_set(sexp_atom* atom, sexpType type, std::string_view text);
 sexp_atom* sexp_atom_set(sexp_atom* atom, int32_t integer);
 sexp_atom* sexp_atom_set(sexp_atom* atom, double real);
 
-// Appends a child, which must not have a parent yet.
+// Appends a child to a node (atom) of the tree, and returns the child. The child must not have a
+// parent yet.
 sexp_atom* sexp_atom_add_child(sexp_atom* parent, sexp_atom* child);
 template <class... Value>
 sexp_atom* sexp_atom_add(sexp_atom* parent, int32_t line, Value... value) {
   return sexp_atom_add_child(parent, sexp_atom_set(sexp_atom_create(parent->zone, line), value...));
 }
 
-// Makes a new atom with the same value, but without children. Returns null if the atom has no
-// value.
+// Makes a new node (atom) with the same value as `atom`, but without its children. Returns null if
+// `atom` has no value.
 sexp_atom* sexp_atom_copy_value(btkZone* zone, const sexp_atom* atom);
-// Frees an atom without its children, which the caller keeps, and sets the pointer to null.
+// Frees a single node (atom) of the tree and sets the pointer to null. The node's children still
+// exist and belong to the caller.
 void sexp_atom_free(sexp_atom** atom);
 void sexp_unescape_quotes(sexp_atom* atom);  // removes a string's backslashes before quotes
 
@@ -73,13 +75,12 @@ sexp_atom* sexp_tree_copy(btkZone* zone, const sexp_atom* atom);
 void sexp_tree_free(sexp_atom** atom);  // `atom` must be a root
 
 // ---- Writing
-//
-// Writing returns null if the text would exceed 2 GB. Deep lists can lead to that, because each
-// level is indented.
 
+// Writes a tree as text, and so does sexp_write_wide. Both return null if the text would exceed 2
+// GB. Deep lists can lead to that, because each level is indented.
 char* sexp_write(const sexp_atom* atom);
-// Appends the text of an atom and everything below it, indented as if it were inside `depth` lists.
-// Returns false if the text would exceed 2 GB.
+// Appends the text of a node (atom) and everything below it, indented as if it were inside `depth`
+// lists. Returns false if the text would exceed 2 GB.
 bool sexp_write_atom(std::string* text, const sexp_atom* atom, int32_t depth);
 void sexp_write_free(char** text);
 char16_t* sexp_write_wide(const sexp_atom* atom);

@@ -18,10 +18,12 @@ constexpr size_t kIndent = 4;
 
 class Writer {
  public:
-  // If `text` is null, only the size is calculated.
+  // Writes to `text`, beginning at a depth of `depth` nested lists. If `text` is null, only the
+  // size of the text is calculated.
   Writer(std::string* text, size_t depth) : text_(text), depth_(depth) {}
 
-  // Writes an atom with everything below it and returns the size.
+  // Writes a node with everything below it, and returns the size of the text. Without a text to
+  // write to, only calculates the size.
   size_t write(const sexp_atom* root) {
     struct Open {
       const sexp_atom* atom;
@@ -71,8 +73,9 @@ class Writer {
     hasSeparator_ = true;
   }
 
-  // The following functions return true if a new line was begun. A directive and everything in it
-  // stay on one line.
+  // start() writes the beginning of a node, up to its children, and end() writes the rest after
+  // them. Both return true if a new line was begun. A directive, which is a line that begins with
+  // '#', stays on one line with everything in it.
   bool start(const sexp_atom* atom) {
     const bool hasBreak =
         hasSeparator_ && directives_ == 0 &&
@@ -140,7 +143,8 @@ class Writer {
     }
   }
 
-  // Writes a string in quotes. A single backslash before a quote, or at the end, is doubled.
+  // Writes a string in quotes. Each quote in it gets a backslash in front. A single backslash
+  // before a quote, or at the end, is doubled.
   void writeString(const char* text) {
     put("\"");
     bool isAlone = false;
@@ -168,8 +172,9 @@ std::optional<std::string> written(const sexp_atom* atom) {
 
 }  // namespace
 
-// Calculates the size first and refuses texts that an array couldn't hold. Otherwise a short text
-// with deeply nested lists could take all memory because of its indentation.
+// Appends the tree `atom` to the text. Returns false if an array couldn't hold the result. The size
+// is calculated before anything is written, because a small tree with deeply nested lists could
+// take all memory through its indentation.
 bool sexp_write_atom(std::string* text, const sexp_atom* atom, int32_t depth) {
   const size_t size = Writer(nullptr, depth).write(atom);
   if (size >= INT32_MAX - std::min<size_t>(text->size(), INT32_MAX)) return false;

@@ -55,8 +55,9 @@ html_node* copyNode(btkZone* zone, const html_node* node) {
   return copy;
 }
 
-// Returns the nodes to insert, as roots. The source is copied first, because it may be a part of
-// what it replaces.
+// Returns the nodes that are inserted in place of others: `source` itself or, if it is an HTML
+// element and `isWhole` is false, its children. They have no parent. If `isMoved` is false, they
+// are copies.
 std::vector<html_node*> takeNodes(html_node* source, bool isWhole, bool isMoved) {
   html_node* root = isMoved ? source : html_tree_copy(nullptr, source);
   if (isWhole || !isHtmlElement(root)) return {root};
@@ -189,7 +190,7 @@ void html_set_attr(html_node* node, const char* name, const char* value) {
   if (!value) value = "";
   if (html_attr* attribute = html_find_attr(node, name)) {
     char* old = attribute->value;
-    // The new value is copied before the old one is freed, because both may be the same text.
+    // Copy the new value before freeing the old one, because both may be the same text.
     attribute->value = zoneText(node->zone, value);
     freeText(node, old);
   } else {

@@ -7,9 +7,9 @@
 //   html_tree_free(&page);
 //
 // Texts and attribute values are stored as in the file; use html_escape and html_unescape to
-// convert them. A tree consists of separate blocks, or belongs to a zone with BTK_ZONE_LARGE_PAGES
-// and is freed with that. The root that a parser adds is never in the zone, so it must always be
-// freed.
+// convert them. The memory of a tree consists of separate blocks. If a zone is given (memory that
+// is freed as a whole), the tree belongs to it; the zone needs BTK_ZONE_LARGE_PAGES. The root that
+// a parser adds is never in the zone, so it must always be freed.
 #pragma once
 
 #include <cstdint>
@@ -48,10 +48,9 @@ struct html_node {
 };
 
 // ---- Reading
-//
-// Reading never fails because of the syntax; invalid parts are left out. The result is null for a
-// null text.
 
+// The functions below read a text and return the root of the tree. They never fail because of the
+// syntax; invalid parts are left out. If the text is null, so is the result.
 html_node* html_parse_text(btkZone* zone, htmlMode mode, std::string_view text);
 html_node* html_parse(btkZone* zone, std::string_view text);
 html_node* html_parse_wide(btkZone* zone, const char16_t* text);
@@ -64,7 +63,7 @@ html_node* html_node_make(btkZone* zone, htmlMode mode, htmlKind kind, std::stri
 html_node* html_root_create();
 html_node* xml_decl_create();
 
-// Appends a child. Returns null if it has a parent already.
+// Appends a child to a node and returns the child. Returns null if the child has a parent already.
 html_node* html_node_add_child(html_node* parent, html_node* child);
 html_node* html_node_new_child(html_node* parent, htmlKind kind, std::string_view name);
 html_node* html_node_detach(html_node* node);
@@ -72,12 +71,13 @@ html_node* html_tree_copy(btkZone* zone, const html_node* node);
 void html_tree_free(html_node** node);  // `node` must be a root or detached
 
 // ---- Replacing parts of trees that aren't in a zone. Other trees are unchanged
-//
-// Replaces the target, or all its children if `hasChildrenReplaced` is set, by the source. If the
-// source is an HTML element, its children are inserted instead. Returns the first node that is now
-// in that position. With `isMoved` the source, which must be a root, is used itself and no longer
-// belongs to the caller; otherwise it is copied.
 
+// The functions below put `source` in the place of `target`, or in the place of all children of
+// `target` if `hasChildrenReplaced` is set. If the source is an HTML element, its children are
+// inserted instead of the element itself. The result is the first inserted node.
+//
+// With `isMoved`, the source itself is inserted, and no longer belongs to the caller; it must have
+// no parent. Otherwise a copy is inserted.
 html_node* html_replace_tree(html_node* target, html_node* source, bool hasChildrenReplaced,
                              bool isMoved);
 html_node* html_replace(html_node* target, const html_node* source, bool hasChildrenReplaced);
@@ -94,10 +94,10 @@ void html_set_attr(html_node* node, const char* name, const char* value);
 bool html_remove_attr(html_node* node, const char* name);
 
 // ---- Searching, in the order of the text
-//
-// Searches take the name of an element, the name of an attribute and its value. A null or empty
-// parameter matches everything. Only values are compared with regard to case.
 
+// The functions below search for elements by the element's name, the name of an attribute and its
+// value. html_node_matches only says whether the node `node` is such an element. A null or empty
+// argument matches everything. Upper and lower case only matter for values.
 bool html_node_matches(const html_node* node, const char* element, const char* attribute,
                        const char* value);
 html_node* html_find(html_node* root, const char* element, const char* attribute,
@@ -114,11 +114,13 @@ void html_write_wide_free(char16_t** text);
 
 // ---- Values
 
-// The following two functions return the text itself if nothing has to be changed, otherwise a new
-// text, which the caller frees with freemem. They convert &quot; &apos; &amp; &lt; and &gt;.
+// html_escape converts quotes, &, < and > to &quot; &apos; &amp; &lt; and &gt;, and html_unescape
+// converts them back. Both return the text itself if nothing has to be changed, otherwise a new
+// text, which the caller frees with freemem.
 char* html_escape(char* text);
 char* html_unescape(char* text);
 
-// Decodes an identifier in place: "_x41_" becomes "A", "_12_" is removed.
+// Decodes an identifier in place. In identifiers, "_x41_" stands for the character with the
+// hexadecimal number 41, which is "A". Decimal numbers such as "_12_" are removed.
 char* html_decode_id(char* text);
 html_node* html_decode_ids(html_node* root);  // decodes all attributes "id"

@@ -48,7 +48,7 @@ class Scanner {
   bool skipComment() {
     if (!hasCommentEnds_ || !text_.substr(at_).starts_with("<!--")) return false;
     const size_t end = text_.find("-->", at_ + 4);
-    // If there is no "-->", later comments needn't search for it again.
+    // Remember if there is no "-->", so that later comments needn't search for it again.
     hasCommentEnds_ = end != text_.npos;
     if (hasCommentEnds_) at_ = end + 3;
     return hasCommentEnds_;
@@ -81,7 +81,8 @@ struct Token {
   bool isThere() const { return isQuoted || !text.empty(); }
 };
 
-// Reads a token and skips the separators after it.
+// Reads the name of an attribute from the start of `rest`, or its value if `isValue` is true.
+// Removes it from `rest`, with the separators after it.
 Token readToken(std::string_view& rest, bool isValue) {
   rest.remove_prefix(std::min(rest.find_first_not_of(kSpace), rest.size()));
   if (rest.empty()) return {};
@@ -106,7 +107,8 @@ std::string upperCase(std::string_view text) {
   return btkToCase(std::string(text).c_str(), BTK_CASE_UPPER);
 }
 
-// Reads attributes up to the first token that isn't one.
+// Reads the attributes of an element, up to the first piece of text that isn't one. With
+// `hasCapitals`, their names are converted to upper case.
 void readAttributes(html_node* node, std::string_view rest, bool hasCapitals) {
   while (true) {
     const Token name = readToken(rest, false);
@@ -139,13 +141,13 @@ class Parser {
   }
 
  private:
-  // An element whose end tag hasn't been read yet. The numbers are indexes in open_, or -1 for
-  // none.
+  // An element whose end tag hasn't been read yet. The list open_ contains all such elements, the
+  // outermost first. Two members refer to elements by their index in that list; -1 means none.
   struct Open {
     html_node* node;
     int32_t sameName;  // the next outer element with the same name
-    // The innermost element that end tags of other elements don't close. It may be this element
-    // itself.
+    // The index in open_ of the innermost element that only its own end tag can close. End tags of
+    // elements outside of it are ignored. It may be this element itself.
     int32_t barrier;
   };
 
@@ -236,7 +238,8 @@ class Parser {
   html_node* root_ = nullptr;
   bool isRootImplied_ = true;
   std::vector<Open> open_;
-  // The index of the innermost open element of each name.
+  // For each element name, the innermost element of that name whose end tag hasn't been read yet,
+  // as an index in the list open_.
   std::unordered_map<std::string_view, int32_t> innermost_;
 };
 

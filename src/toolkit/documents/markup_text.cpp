@@ -16,8 +16,9 @@ constexpr struct {
   std::string_view reference;
 } kReferences[] = {{'"', "&quot;"}, {'\'', "&apos;"}, {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}};
 
-// Writes a value in quotes. It contains both kinds of quotes only if it had none around it when it
-// was read; the double quotes are then written as &quot;.
+// Writes the value of an attribute in quotes. If it contains double quotes, single ones are put
+// around it. If it contains both kinds, which is only possible if it had no quotes when it was
+// read, the double ones in it are written as &quot;.
 void writeValue(std::string& text, std::string_view value) {
   const bool hasQuotes = value.find('"') != value.npos;
   const bool hasBoth = hasQuotes && value.find('\'') != value.npos;
@@ -78,8 +79,8 @@ std::string textOf(const html_node* root) {
   }
 }
 
-// Reads a number that is followed by '_'. Returns the length of both, or 0 if there is no such
-// number.
+// Reads a number that is followed by '_'. `base` is 10 for decimal and 16 for hexadecimal digits.
+// Returns how many characters both have together, or 0 if there is no such number.
 size_t readNumber(const char* text, int base, unsigned long* number) {
   char* end;
   *number = strtoul(text, &end, base);

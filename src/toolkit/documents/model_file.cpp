@@ -21,8 +21,8 @@ int32_t readLine(pfa* file, int32_t room, std::string* line) {
   return status;
 }
 
-// Removes carriage returns before line feeds. A carriage return at the end of a chunk is kept until
-// the next byte is known.
+// Removes each carriage return before a line feed from a text that arrives in pieces. A carriage
+// return at the end of a piece is kept until the next byte is known.
 class Corrector {
  public:
   std::string correct(std::string_view bytes) {
@@ -59,8 +59,9 @@ int32_t copyCorrected(pfa* source, pfa* target) {
   return status == PFA_E_QUIT ? write(target, corrector.rest()) : status;
 }
 
-// Writes the corrected file. If writing or closing fails, the new version is deleted, because an
-// incomplete file would be taken for the newest version.
+// Writes a corrected copy of `source` as the next version of `target`. If writing or closing fails,
+// the new version is deleted, because an incomplete file would be taken for the newest version.
+// Returns a pfaStatus.
 int32_t writeNextVersion(pfa* source, pfa* target) {
   const int32_t opened = pfa_fopen_a(target, PFA_NEXT, "wb");
   if (opened != 0) return opened;
@@ -75,8 +76,9 @@ int32_t writeNextVersion(pfa* source, pfa* target) {
 
 bool is_model_banner_line(std::string_view line) { return line.starts_with(kBanner); }
 
-// Returns true if lines end with carriage returns. This can be seen in the header line or, if that
-// was corrected already, in the banner.
+// Returns true if the lines of a model file end with a carriage return and a line feed. `line` is
+// the first line of the file. If only that line was corrected already, the last line of the text
+// before the data (the banner) still shows it.
 static bool hasReturns(pfa* file, std::string line) {
   if (line.ends_with("\r\n")) return true;
   do {

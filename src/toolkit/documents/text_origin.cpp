@@ -11,7 +11,8 @@
 
 namespace {
 
-// Registration n is identified by the character U+10000 + n.
+// The invisible character at the start of a registered text: text number n begins with the
+// character U+10000 + n, which takes two UTF-16 units.
 constexpr char16_t kHigh = 0xD800, kLow = 0xDC00, kSurrogateMask = 0xFC00;
 constexpr size_t kTagLength = 2;
 
@@ -52,7 +53,8 @@ Registration makeRegistration(const char16_t* text, const textOrigin& origin) {
   return made;
 }
 
-// Returns the number of the registration, or TEXT_ORIGIN_NONE if the text begins with another
+// Texts that were registered with their origin begin with an invisible character, which stands for
+// the number of the text. Returns that number, or TEXT_ORIGIN_NONE if the text begins with another
 // character.
 int32_t readTag(const char16_t* text) {
   if ((text[0] & kSurrogateMask) != kHigh || (text[1] & kSurrogateMask) != kLow)

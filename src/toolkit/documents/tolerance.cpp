@@ -10,7 +10,7 @@
 
 namespace {
 
-// True if the line contains only a single '&'.
+// Returns true if the line contains only a single '&', which marks a continued line.
 bool isContinuationLine(std::string_view line) {
   const size_t mark = line.find_first_not_of(" ,\t\n\r");
   return mark != line.npos && line[mark] == '&' &&
@@ -19,8 +19,9 @@ bool isContinuationLine(std::string_view line) {
 
 // ---- Comparing
 
-// Returns true if the lines are different. `rules.hasBlankCounts` has an effect only if there is a
-// log.
+// Compares two lines and returns true if they are different. If there is a log, writes the
+// difference to it. With `rules.hasBlankCounts`, lines with different numbers of blanks are
+// different, but only if there is a log.
 bool linesDiffer(std::string_view line1, std::string_view line2, const compareRules& rules,
                  int32_t number = 0, CompareLog* log = nullptr) {
   if (isContinuationLine(line1) || isContinuationLine(line2)) return false;
@@ -55,8 +56,9 @@ bool hasMatch(std::string_view text, const std::vector<CompareLine>& lines, comp
   return false;
 }
 
-// Logs the lines that aren't in the other file and returns their number. Identical lines are found
-// quickly in a set; only the others are compared with each line.
+// Writes all lines to the log that aren't in the other file, each with the text `marker`, and
+// returns their number. Identical lines are found quickly in a set; only the remaining ones are
+// compared with each line of the other file.
 int32_t logUnmatched(const std::vector<CompareLine>& lines, const std::vector<CompareLine>& others,
                      compareRules rules, const char* marker, CompareLog* log) {
   std::unordered_set<std::string_view> texts;

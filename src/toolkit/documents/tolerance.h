@@ -14,12 +14,14 @@ struct pfa;
 enum compareResult : int32_t { COMPARE_SAME = 0, COMPARE_DIFFERENT = 1, COMPARE_NOT_OPENED = 9 };
 
 struct compareRules {
-  // If set, "a b" and "a  b" are different. Has no effect if the lines are compared in any order.
+  // If true, "a b" and "a  b" are different, because they have different numbers of blanks. Has no
+  // effect if the lines are compared in any order.
   bool hasBlankCounts = false;
-  // If set, "1" and "1.0" may be equal.
+  // If true, an integer and a real number may be equal, such as "1" and "1.0".
   bool hasMixedNumbers = false;
   // Two numbers are equal if they differ by less than `absolute`, and by no more than `relative`
-  // times the larger one. The second condition is ignored if both numbers are within `absolute`.
+  // times the one that is farther from 0. The second condition is ignored if both numbers lie
+  // between -absolute and +absolute.
   double absolute = 0;
   double relative = 0;
 };
@@ -33,12 +35,11 @@ compareResult compare_files_any_order(const char* name1, const char* name2,
 // lines without numbers.
 compareResult compare_fixed_report_files(const char* name1, const char* name2);
 
-// ---- The steps of these comparisons, for callers with their own comparison
-//
-// The single steps of a comparison print and log nothing.
+// ---- The steps of these comparisons. They print and log nothing
 
-// Reads the next line that isn't ignored, without its line end. LINE_DIRECTIVE means that the line
-// is for parse_tolerance_directive, LINE_NONE the end of the file.
+// The result of read_significant_line, which reads the next line that isn't ignored, without its
+// line end. LINE_DIRECTIVE means that the line sets tolerances (parse_tolerance_directive),
+// LINE_NONE that the file has ended.
 enum significantLine : int32_t {
   LINE_FAILED = -1,
   LINE_NONE = 0,
@@ -51,14 +52,15 @@ significantLine read_significant_line(pfa* file, std::string* line);
 // integers. An invalid line has no effect.
 void parse_tolerance_directive(std::string_view line, compareRules* rules);
 
-// Returns true if the lines are different.
+// Returns true if the lines are different, according to `rules`.
 bool compare_lines_tol(std::string_view line1, std::string_view line2, const compareRules& rules);
 
-// Returns 1 if the file contains a line that is equal by the rules, 0 if not, and
-// COMPARE_NOT_OPENED if the file can't be read.
+// Searches a file for a line that is equal to `line` according to `rules`. Returns 1 if there is
+// one, 0 if not, and COMPARE_NOT_OPENED if the file can't be read.
 int32_t file_has_matching_line(const char* name, std::string_view line, const compareRules& rules);
 
-// The kinds of tokens in a line. Tokens are separated by blanks, commas, tabs and parentheses.
+// What a piece of a line is. Lines are compared piece by piece; the pieces are separated by blanks,
+// commas, tabs and parentheses.
 enum tokenClass : int32_t {
   TOKEN_NONE = 0,
   TOKEN_INTEGER = 1,
@@ -75,7 +77,7 @@ struct compareToken {
   double value() const;
 };
 tokenClass token_class(std::string_view text);
-// Reads the next token and moves `position` behind it.
+// Reads the next piece of a line, beginning at `position`, and moves `position` behind it.
 compareToken next_token(std::string_view line, size_t* position);
 bool numbers_differ(const compareToken& a, const compareToken& b, const compareRules& rules);
 bool tokens_differ(const compareToken& a, const compareToken& b, const compareRules& rules);

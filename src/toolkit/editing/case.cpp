@@ -19,7 +19,8 @@ bool isAsciiLetterOrDigit(char c) {
   return ('a' <= c && c <= 'z') || ('A' <= c && c <= 'Z') || ('0' <= c && c <= '9');
 }
 
-// Converts a text as 16-bit units. Returns nothing if the text isn't valid UTF-8.
+// Converts a narrow text to 16-bit units, calls change(source, destination) for it, and returns the
+// result as narrow text. Returns nothing if the text isn't valid UTF-8.
 template <class Change>
 std::optional<std::string> changeWide(const char* source, Change change) {
   if (!plat::IsUtf8(source)) return {};

@@ -1,4 +1,5 @@
-// Replaces a character that a text may not contain by another one, so that it can be restored:
+// Replaces a character that a text may not contain by another one, in a way that can be undone. If
+// the text already contains the other character, an escape character is put before that:
 //
 //   str_escape_char("a b_c", ' ', '_', '\\')          a_b\_c
 //   str_unescape_char("a_b\\_c", '_', ' ', '\\')      a b_c
@@ -15,6 +16,7 @@ char16_t* wstr_unescape_char(const char16_t* text, char16_t from, char16_t to, c
 
 char16_t* wstr_replace_char(const char16_t* text, char16_t from, char16_t to);
 
-// Changes markers within escape runs (unicode/escape_run.h) in place: t, u, blank and b become ",
-// !, ~ and l. Returns 0.
+// An escape run stands for a character that an encoding lacks (unicode/escape_run.h): it begins
+// with the character 1 and ends with the character 2. Changes some letters in place, but only
+// within such runs: t, u, blank and b become ", !, ~ and l. Returns 0.
 int32_t wstr_escape_markers(char16_t* text);

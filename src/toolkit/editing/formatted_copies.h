@@ -6,7 +6,8 @@
 
 char* str_printf_dup(const char* format, ...);  // returns null on failure
 char16_t* wstr_printf_dup(const char* format, ...);
-// Appends formatted text to `destination`, which must have enough room.
+// Formats a text like printf and appends it to the text in `destination`, which must have enough
+// room. Returns `destination`.
 char* str_printf_cat(char* destination, const char* format, ...);
 
 char* wstr_to_str_dup_nonempty(const char16_t* text);  // returns null for an empty text

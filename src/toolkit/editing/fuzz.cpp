@@ -18,14 +18,15 @@ namespace {
 
 using fuzz::check;
 
-// Copies a text up to its first zero into a block of exactly its size, so that the sanitizer
-// notices access behind it.
+// Returns a text up to its first zero, in memory of exactly its size. So the sanitizer notices
+// access behind it.
 template <class Unit>
 std::vector<Unit> blockOf(const std::basic_string<Unit>& text) {
   return {text.c_str(), text.c_str() + std::char_traits<Unit>::length(text.c_str()) + 1};
 }
 
-// The first line of the input is the pattern. Repeating it produces patterns with many stars.
+// Matches a random text with a random pattern, which is the first line of the input. Both are
+// sometimes repeated, so that patterns with many stars occur, too.
 void matchPattern(const std::string& bytes) {
   const size_t line = std::min(bytes.find('\n'), bytes.size());
   std::string pattern = bytes.substr(0, line);

@@ -12,8 +12,8 @@ using View = std::u16string_view;
 bool hasAny(View text, View set) { return text.find_first_of(set) != View::npos; }
 View viewOf(const char16_t* text) { return text ? View(text) : View(); }
 
-// True if the character must be in single quotes. Within double quotes sh expands variables and
-// commands and removes some backslashes.
+// Returns true if a character must be in single quotes. Within double quotes, sh would expand
+// variables and commands, and remove some backslashes.
 bool needsSingleQuotes(View text, size_t at) {
   if (text[at] != '\\') return hasAny(text.substr(at, 1), u"\"$`");
   return at + 1 == text.size() || hasAny(text.substr(at + 1, 1), u"\\\"$`\n");
@@ -23,7 +23,8 @@ char16_t quoteFor(View text, size_t at, char16_t other) {
   return text[at] == '\'' ? '"' : needsSingleQuotes(text, at) ? '\'' : other;
 }
 
-// Puts a word into quotes, which may change within it: "it's "'"new"'
+// Puts a word into quotes. If no kind of quotes fits all of it, the result consists of several
+// quoted parts: "it's "'"new"'
 std::u16string quoted(View text) {
   char16_t open = 0;
   for (size_t at = 0; at < text.size() && !open; at++) open = quoteFor(text, at, 0);

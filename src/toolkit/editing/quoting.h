@@ -13,28 +13,31 @@ enum btkWordStatus : int32_t {
   BTK_WORD_BAD_ARGUMENT = 92,
 };
 
-// All characters that have a special meaning for sh. A word that was quoted with these delimiters
-// reaches a command unchanged.
+// All characters that have a special meaning for the shell sh. A word that was quoted with these
+// characters as `delimiters` reaches a command unchanged.
 inline constexpr char16_t BTK_SHELL_SPECIAL[] = u" \t\n\\$`;&|<>()*?[]{}!#~=%^";
 
 bool wchar_is_quote(char16_t unit);
 
-// Quotes a word if it contains quotes or delimiters, otherwise copies it. `room` must be greater
-// than the length of the source.
+// Copies a word, and puts it into quotes if it contains quotes or one of the `delimiters`, which
+// are the characters that separate words. `room` is the size of `output`, and must be greater than
+// the length of the source.
 btkWordStatus wstr_quote_arg(const char16_t* source, const char16_t* delimiters, int32_t room,
                              char16_t* output);
 
-// Copies the next word without its quotes and moves `text` behind it; at the end `text` becomes
-// null. On failure `text` is unchanged.
+// Copies the next word of a command line without its quotes, and moves `text` behind it. Words are
+// separated by the characters in `delimiters`. `room` is the size of `output`. After the last word
+// `text` becomes null. On failure `text` is unchanged.
 btkWordStatus wstr_next_token(const char16_t** text, const char16_t* delimiters, int32_t room,
                               char16_t* output);
 
-// Removes one quote at the start, and one at the end together with blanks and tabs after it. If the
-// source is empty, nothing is written.
+// Copies a text, but leaves out a quote at its start, and a quote at its end with any blanks and
+// tabs after it. If the source is empty, nothing is written.
 void wstr_strip_quotes(const char16_t* source, char16_t* destination);
 
 btkWordStatus wstr_double_backslashes(const char16_t* source, char16_t* destination, int32_t room);
 
-// Converts the argument "host:d:path" of a remote copy to \\host\d$\path. The result is valid until
-// the thread's next call. An argument without a host or drive is reported and returned unchanged.
+// Converts an argument of a command for remote copying, "host:d:path", to \\host\d$\path. The
+// result is valid until the thread's next call. If there is no host or no drive, this is reported
+// and the argument is returned unchanged.
 const char* rcp_path_translate(const char* argument);

@@ -23,7 +23,7 @@ int32_t wstr_xar_find(const char16_t* const* texts, const char16_t* key);
 
 // ---- Sorted arrays
 //
-// In functions for sorted arrays, `index` may be null; it becomes the index of the text, or the
+// The arrays below must be sorted. `index` may be null; it becomes the index of the text, or the
 // position where it belongs.
 
 void str_xar_sort(char** texts);
@@ -31,7 +31,8 @@ void wstr_xar_sort(char16_t** texts);
 void wstr_xar_sort_nocase(char16_t** texts);
 bool str_xar_search(const char* const* texts, const char* key, int32_t* index);
 bool wstr_xar_search(const char16_t* const* texts, const char16_t* key, int32_t* index);
-// Inserts a text unless the array has it already. Returns true if it was inserted.
+// Inserts a text into a sorted array, unless the array contains it already. Returns true if it was
+// inserted.
 bool str_xar_add_unique(char*** texts, const char* text);
 bool wstr_xar_add_unique(char16_t*** texts, const char16_t* text);
 bool wstr_xar_add_unique_at(char16_t*** texts, const char16_t* text, int32_t* index);
@@ -40,16 +41,16 @@ bool wstr_xar_add_unique_at(char16_t*** texts, const char16_t* text, int32_t* in
 
 char** str_xar_from_words(const char* text);  // words are separated by white space
 char16_t** wstr_xar_from_words(const char* text);
-// Converts the texts and stores them in `wide`, whose old texts are freed. Returns the number of
-// texts.
+// Converts all texts of an array to 16-bit text and stores them in the array `wide`, whose old
+// texts are freed. Returns the number of texts.
 int32_t str_xar_to_wstr_xar(const char* const* texts, char16_t*** wide);
-// Joins as many texts as fit, beginning with number `first`, with a separator between them. `last`
-// may be null; it becomes the index of the last text that was written. Returns false if there are
-// more texts.
+// Joins the texts of an array, beginning with index `first`, with a separator between them. Writes
+// as many texts as fit into `room` bytes. `last` may be null; it becomes the index of the last text
+// that was written. Returns false if not all texts did fit.
 bool str_xar_join(const char* const* texts, int32_t first, const char* separator, int32_t room,
                   char* output, int32_t* last);
-// Writes the numbers as "1, 2, 3". A long list is cut and ends with ", ...", so the output needs at
-// most 177 units. Returns false if there are no numbers.
+// Writes the numbers of a growing array as "1, 2, 3". A long list is cut and ends with ", ...", so
+// the output needs room for at most 177 UTF-16 units. Returns false if there are no numbers.
 bool int_xar_to_text_w(char16_t* output, const int32_t* numbers);
 
 // ---- Functions to pass to others for arrays (memory/array.h, containers/arrays.h)

@@ -117,7 +117,7 @@ void str_remove_pattern_heads(char* text, const char* pattern) {
 
 char* str_keep_printable(const char* source, char* destination) {
   for (; *source; source++) {
-    // Values above 127 are parts of longer characters.
+    // Bytes above 127 belong to characters that aren't ASCII, so they are kept.
     const auto byte = static_cast<unsigned char>(*source);
     if (isSpace(*source) || (byte >= ' ' && byte != 127)) *destination++ = *source;
   }

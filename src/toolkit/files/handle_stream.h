@@ -1,5 +1,5 @@
-// Buffered streams over system handles, for programs that don't use the records of portable file
-// access (stream.h).
+// Buffered streams for files, pipes and network connections. They are used instead of the file
+// records of stream.h.
 //
 //   pfuPath name = "parts/list.txt";  // is rewritten in place, with '|' as separator
 //   PF_File_Ptr* stream;
@@ -81,7 +81,8 @@ inline constexpr win::Socket PF_NULL_Descriptor = win::NO_SOCKET;
 
 struct PF_File_Ptr;
 
-// `bufferSize` 0: unbuffered, so every call goes to the system.
+// Opens a file as a buffered stream. `access` is a pfuAccess, `mode` a pfuMode. With a `bufferSize`
+// of 0 there is no buffer, so every read and write goes to the system. Returns a pfuStatus.
 int32_t pfu_fopen(char* path, int32_t access, int32_t mode, int32_t bufferSize,
                   PF_File_Ptr** stream);
 void pfu_fdopen(win::Handle handle, win::Socket socket, const char* path, int32_t access,
@@ -102,8 +103,9 @@ int32_t pfu_fflush(PF_File_Ptr* stream);  // after reading, drops the bytes that
 
 int32_t pfu_fread(PF_File_Ptr* stream, int32_t count, int32_t* got, char* bytes);
 int32_t pfu_fgetc(PF_File_Ptr* stream, char* byte);
-// Reads a line, with its line feed. PFU_END_OF_FILE: the last line has no line feed, or nothing was
-// left. PFU_TOO_LONG: `line` holds only the beginning of the line; the next call continues it.
+// Reads a line, with its line feed at the end. Other results than success: PFU_END_OF_FILE means
+// that the last line has no line feed, or that nothing was left. PFU_TOO_LONG means that `line`
+// holds only the beginning of the line; the next call continues it.
 int32_t pfu_fgets(PF_File_Ptr* stream, char* line, int32_t room);
 
 // ---- Positions, for files only

@@ -6,18 +6,25 @@
 
 struct pfa;
 
-// ---- Events. Listeners are added with a key and an event number (notifications.h). A listener
-// receives its id, its data, and then the arguments listed here; it returns int32_t
+// ---- Events
 
+// Events to which the program can listen; notifications.h tells how. A listener is called with its
+// id, its data, and then the arguments that are listed here. It returns int32_t.
 enum pfaEvent : int32_t {
-  // pfa* dir, pfa** instead: non-zero when `instead` was set to another folder
+  // Announced when somebody asks for the current folder. Arguments: pfa* dir, pfa** instead. A
+  // function that listens to this event may set `*instead` to another folder, which is used as the
+  // current one. It then returns a value other than 0.
   PFA_ASKS_CUR_DIR = 1,
   PFA_CHANGES_CUR_DIR = 2,  // same arguments as PFA_ASKS_CUR_DIR
   PFA_AUTOCACHE = 3,        // int32_t now, int32_t before
-  // pfa* file, const char* mode, pfa** instead: a status other than 0 cancels the open
+  // Announced before a file is opened. Arguments: pfa* file, const char* mode, pfa** instead. A
+  // function that listens to this event may set `*instead` to another file, which is opened in
+  // place of this one. If it returns a status other than 0, nothing is opened.
   PFA_OPENS_FILE = 4,
   PFA_OPENED_FILE = 5,  // pfa* file, const char* mode, pfa* instead
-  // pfa* dir, int32_t flags, pfa** instead: a status other than 0 cancels the open
+  // Announced before a folder is opened. Arguments: pfa* dir, int32_t flags, pfa** instead. A
+  // function that listens to this event may set `*instead` to another folder, which is opened in
+  // place of this one. If it returns a status other than 0, nothing is opened.
   PFA_OPENS_DIR = 6,
   PFA_OPENED_DIR = 7,   // pfa* dir, int32_t flags
   PFA_MOVED_FILE = 8,   // pfa* from, pfa* to
@@ -25,8 +32,8 @@ enum pfaEvent : int32_t {
 };
 int32_t pfa_notification_key();
 
-// Calls the listeners one after another until one returns a value other than 0, and returns that
-// value.
+// Calls the functions that were added to an event (listeners) one after another until one returns a
+// value other than 0, and returns that value. Returns 0 if none does.
 template <class... Arguments>
 int32_t pfaAskListeners(pfaEvent event, Arguments... arguments) {
   using Listener = int32_t(int32_t, void*, Arguments...);
@@ -38,7 +45,7 @@ int32_t pfaAskListeners(pfaEvent event, Arguments... arguments) {
   return answer;
 }
 
-// Calls all listeners and ignores what they return.
+// Calls all functions that were added to an event (listeners), and ignores what they return.
 template <class... Arguments>
 void pfaTellListeners(pfaEvent event, Arguments... arguments) {
   using Listener = int32_t(int32_t, void*, Arguments...);
@@ -48,15 +55,20 @@ void pfaTellListeners(pfaEvent event, Arguments... arguments) {
   });
 }
 
-// ---- The program's models. Their objects belong to the program, so they are void pointers here.
-// Lists are growing arrays (memory/array.h) that the caller frees
+// ---- The program's models
 
+// Functions of the program for its models. Their objects belong to the program, so they are void
+// pointers here. Lists are growing arrays (memory/array.h) that the caller frees.
 struct pfaHost {
-  // Returns the value of "PDM_WORKSPACE" or "PDM_COMMONSPACE"; null for other names.
+  // Returns how file names begin in a space of the server for product data, such as
+  // "hdws://server/own/". `name` is "PDM_WORKSPACE" for the user's workspace or "PDM_COMMONSPACE"
+  // for the common space. Returns null for other names.
   const char16_t* (*text)(const char16_t* name);
   void* (*contextOf)(int32_t objectType, const char* model);  // an object, or null
-  // Lists the takers, which receive objects of models, for an object type and a kind, or for given
-  // objects. Both return the number of takers.
+  // Objects that were read from a model file are given to takers, which are receivers in the
+  // program. These two functions list them: takersOfType for an object type and a kind,
+  // takersOfObjects for given objects. Both return the number of takers. `registry` is the value
+  // that the program has set with tarn_set_ndreg.
   int32_t (*takersOfType)(void* registry, int32_t objectType, int32_t kind, void*** takers);
   int32_t (*takersOfObjects)(void* registry, int32_t count, void* const* objects, int32_t flags,
                              void*** takers);
@@ -66,6 +78,7 @@ struct pfaHost {
   bool (*isOfKind)(void* object, int64_t value, int32_t kind);
 };
 
-// Null removes all functions.
+// Tells the toolkit which functions of the program to call for its models, for instance to hand
+// over objects that were read from a model file. Null removes them all.
 void pfa_set_host_callbacks(const pfaHost* functions);
 const pfaHost& pfaHostFunctions();

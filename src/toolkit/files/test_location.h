@@ -39,7 +39,8 @@ class TestLocation {
     return static_cast<int>(std::count(calls_.begin(), calls_.end(), method));
   }
 
-  // The methods called so far, in order, without those that only ask about names.
+  // Returns the names of the operations on test files that were called so far, in order, such as
+  // "PfaFopen PfaCloseFile". Operations that only ask about names are left out.
   std::string log() const {
     std::string text;
     for (const int32_t method : calls_) {
@@ -54,7 +55,8 @@ class TestLocation {
   void answer(pfaMethod method, int32_t status) { answers_[method] = status; }
   void work(pfaMethod method) { answers_.erase(method); }
 
-  // Removes a method from the location until this object is destroyed.
+  // Makes test files, whose names begin with "test:", behave as if they didn't support the
+  // operation `method`, until this object is destroyed.
   void take(pfaMethod method) {
     pfaFunction function = nullptr;
     if (!pfaloc_get_func_low(kType, method, kPfaMethods[method].call, &function)) return;
@@ -77,7 +79,8 @@ class TestLocation {
     taken_.erase(method);
   }
 
-  // Marks files as files of the local disk while the local disk's methods work on them.
+  // While an object of this class exists, the test files that were added to it count as files of
+  // the local disk, so that the functions of the local disk can work on them.
   class Lent {
    public:
     Lent() = default;

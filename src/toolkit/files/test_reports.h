@@ -19,7 +19,8 @@ std::string reportsOf(Work work, int32_t runMode = 1) {
   dbg_err_set_enabled(1);
   dbg_err_set_crash_out(0);
   testing::internal::CaptureStdout();
-  // A report that repeats the last one isn't printed, so begin with another.
+  // A report that is equal to the last one isn't printed, so begin with a report that no test
+  // makes.
   dbg_err_info("reportsOf", "begins");
   dbg_err_order_debug("reportsOf", "begins");
   work();

@@ -18,9 +18,10 @@ class btkCondVariable : public btkLockBase<win::ConditionVariable> {
  public:
   using btkLockBase::btkLockBase;
 
-  // The caller must hold the lock exactly once: a lock held twice isn't released during the
-  // wait. Returns false when the time is over, or immediately when the lock or the
-  // condition isn't initialised.
+  // The functions below release the lock, wait until another thread notifies this condition, and
+  // take the lock again. They return false if that didn't happen within the time limit, and at once
+  // if the lock or the condition isn't initialised. Wait has no time limit. The caller must hold
+  // the lock exactly once: a lock held twice isn't released during the wait.
   bool Wait(btkThrMutex& lock) { return TimedWait(lock, -1); }
   bool TimedWait(btkThrMutex& lock, const btkWaitLimit& limit);
   bool TryWait(btkThrMutex& lock) { return TimedWait(lock, 0); }

@@ -8,8 +8,8 @@ win::CriticalSection* newSection() {
   return section;
 }
 
-// Increases a counter. Only the thread inside the section does that, so a plain
-// load and store suffice.
+// Increases a counter of a critical section. Only the thread inside the section does that, so a
+// plain load and store suffice.
 void countOne(std::atomic<uint32_t>* count) {
   count->store(count->load(std::memory_order_relaxed) + 1, std::memory_order_release);
 }

@@ -15,12 +15,13 @@ class btkCritSec : public btkHeapObject {
  public:
   static constexpr btkStatus FAILURE = BTK_E_ERROR;
 
-  // Makes a new section. Without `owns` it is never freed, so a thread that still waits in it when
-  // this object is destroyed does no harm.
+  // Makes a new critical section. Without `owns` it is never freed, so a thread that still waits in
+  // it when this object is destroyed does no harm.
   explicit btkCritSec(uint32_t spinCount, bool owns = true);
 
-  // Uses an existing section, or a new one if `section` is null. With `owns`, the section is
-  // deleted with this object, and its memory is passed to `release`.
+  // Makes an object that uses an existing critical section, or a new one if `section` is null. With
+  // `owns`, the section is deleted with this object, which then calls `release` to free the
+  // section's memory. `release` may be null.
   btkCritSec(win::CriticalSection* section, bool owns, btkRelease release);
   ~btkCritSec();
   btkCritSec(const btkCritSec&) = delete;
@@ -45,7 +46,8 @@ class btkCritSec : public btkHeapObject {
   bool owns_;
 };
 
-// Also counts how often it was entered and left, as a help for debugging a program that hangs.
+// A critical section that counts how often it was entered and left. The counts help to debug a
+// program that hangs.
 class btkCountedCritSec : public btkCritSec {
  public:
   static constexpr uint32_t GONE = 0xDEADBEEF;  // both counts after the end of the object

@@ -15,8 +15,9 @@
 #include "toolkit/locks/lock_handle.h"
 #include "toolkit/sandbox/locks.h"
 
-// Replaces the operations of a btkThrMutex that has BTK_LOCK_VIRTUAL set and whose record refers to
-// this object. The functions of this class use the record's critical section.
+// The functions that lock, unlock and destroy a btkThrMutex whose flags contain BTK_LOCK_VIRTUAL. A
+// derived class can replace them. The functions of this class itself use the critical section to
+// which `record->object` points.
 class ThrMutexAPI {
  public:
   virtual void Destroy(btkLockRecord* record, uint64_t flags) const;
@@ -49,8 +50,8 @@ class btkThrMutex : public btkLockBase<win::CriticalSection> {
     return btkSbTakeLock(take, take);
   }
 
-  // For the owner of the lock: calls `wait`, which releases the lock and takes it again before it
-  // returns. Returns the result of `wait`.
+  // For condition variables: calls the function `wait`, which has to unlock this mutex, wait, and
+  // lock it again. Returns the result of `wait`. The caller must hold the mutex.
   template <class Wait>
   bool Leave(const Wait& wait) {
     return btkSbLeaveLock(

@@ -1,9 +1,9 @@
 // Inside the library: common base of light locks, condition variables and slim reader/writer locks
 // (lock.h, condition.h, rwlock.h).
 //
-// Each has a size of two words, so it fits into any record. It creates an object of the system or
-// uses an existing one, and can pass its object on. A lock that couldn't be created (see
-// IsInitialized) does nothing.
+// Each of these objects has 16 bytes and refers to an object of the operating system, such as a
+// critical section. It creates that object or uses an existing one, and can pass it on. A lock that
+// couldn't be created (see IsInitialized) does nothing.
 #pragma once
 
 #include <cstdint>
@@ -30,8 +30,9 @@ struct btkLockRecord {
   btkRelease release;  // frees the object's memory; null if the object is part of another block
 };
 
-// The contents of a lock. Pass this to a constructor to use a lock that exists in
-// one of the forms above.
+// The contents of a lock. If `flags` contains BTK_LOCK_RAW, `target` is the address of the system
+// object itself, such as a critical section. Otherwise it is the address of a btkLockRecord. A lock
+// that is constructed from a btkLockHandle uses the same system object.
 struct btkLockHandle {
   uint64_t flags = 0;
   void* target = nullptr;
@@ -44,8 +45,9 @@ class btkLockBase : public btkHeapObject {
 
   explicit btkLockBase(uint32_t flags = 0) : btkLockBase(make(flags)) {}
 
-  // Uses an existing object, or a new one if `object` is null. The object is deleted with the lock
-  // and its memory is passed to `release`, unless `flags` has BTK_LOCK_NOT_OWNED.
+  // Makes a lock that uses an existing object of the system, such as a critical section, or a new
+  // one if `object` is null. That object is deleted with the lock, and the function `release` is
+  // called to free its memory. If `flags` has BTK_LOCK_NOT_OWNED, neither is done.
   btkLockBase(Object* object, btkRelease release, uint32_t flags)
       : btkLockBase(object ? wrap(object, release, flags) : makeSeparate(flags)) {}
   explicit btkLockBase(const btkLockHandle& handle) : handle_(handle) {
@@ -56,7 +58,8 @@ class btkLockBase : public btkHeapObject {
   btkLockBase(const btkLockBase&) = delete;
   btkLockBase& operator=(const btkLockBase&) = delete;
 
-  // Returns the object of the system, or null when the lock has none or isn't initialised.
+  // Returns the system object behind this lock, such as a critical section. Returns null when the
+  // lock has none or isn't initialised.
   Object* NativeHandle() const {
     constexpr uint64_t kPlain = BTK_LOCK_INITIALIZED | BTK_LOCK_NATIVE;
     if ((handle_.flags & (kPlain | BTK_LOCK_VIRTUAL)) != kPlain) return nullptr;
@@ -65,12 +68,14 @@ class btkLockBase : public btkHeapObject {
   bool IsInitialized() const { return handle_.flags & BTK_LOCK_INITIALIZED; }
   bool IsOwned() const { return IsInitialized() && handle_.flags & BTK_LOCK_OWNED; }
 
-  // Passes the object to the caller, together with the function that frees its memory; the lock
-  // can't be used after that. Returns null unless the object has its own block (BTK_LOCK_SEPARATE).
+  // A lock uses an object of the system, such as a critical section. Returns that object, together
+  // with the function that frees its memory (`release`). The lock can't be used after that. Returns
+  // null if the object has no memory block of its own (see BTK_LOCK_SEPARATE).
   Object* Detach(btkRelease* release);
 
-  // Sets whether the object is deleted with the lock. Returns false for an object that must be
-  // deleted with the lock, since it has no block of its own.
+  // Sets whether the object of the system that the lock uses, such as a critical section, is
+  // deleted with the lock. Returns false if the object must be deleted with the lock, since it has
+  // no memory block of its own.
   bool SetOwned(bool owned);
 
   // Creates a lock on the heap, which the caller deletes. `arguments` are those of the constructor.

@@ -59,5 +59,6 @@ class btkSRWLock : public btkLockBase<win::SRWLock> {
   btkReRWLock* own() const;  // used instead of the system's lock, or null
 };
 
-// False when BTK_USE_NATIVE_SRWLCK is "f": a btkSRWLock then contains a btkReRWLock.
+// Returns true if a btkSRWLock uses the lock of the system. Returns false if the environment
+// variable BTK_USE_NATIVE_SRWLCK is "f"; then each btkSRWLock contains a btkReRWLock instead.
 bool btk_srwlock_is_native();

@@ -1,4 +1,5 @@
-// Simple functions for threads, for code that doesn't use the thread library.
+// Functions for threads, locks and thread-local values, for code that doesn't use the thread
+// library (threads/library.h).
 #pragma once
 
 #include <cstdint>
@@ -12,8 +13,8 @@
 inline uint32_t btk_get_current_thread_id() { return win::GetCurrentThreadId(); }
 inline uint32_t btk_get_thread_id(win::Handle thread) { return win::GetThreadId(thread); }
 
-// True in the thread that loaded the first module, and in every thread before the
-// toolkit has started.
+// Returns true in the thread that loaded the first library with the toolkit in it. Before the
+// toolkit has started, returns true in every thread.
 inline bool btk_is_owner_thread() {
   const LIBS_CTX* library = btk_get_library_context();
   return !library || library->root->ownerThread == win::GetCurrentThreadId();
@@ -22,7 +23,8 @@ inline bool btk_is_owner_thread() {
 inline bool btk_thread_has_no_context() { return !btk_thread_context(); }
 
 // Makes the calling thread run only on one processor: 0 to btk_num_processor_cores() - 1. Returns
-// BTK_E_NOT_ALLOWED when this process may not use it.
+// BTK_E_OK, BTK_E_INVALID_ARG if there is no such processor, or BTK_E_NOT_ALLOWED if this process
+// may not use it.
 btkStatus btk_set_thread_affinity(uint32_t processor);
 
 // ---- Locks by pointer. A null pointer locks nothing
@@ -39,8 +41,8 @@ inline void memmgr_lock_destroy(btkThrMutex** lock) { btkDestroy(lock); }
 
 // ---- Thread-local values. They aren't freed when their thread ends
 
-// An index from win::TlsAlloc. If its highest bit is set, somebody else owns the index, and
-// destroying the slot doesn't free it.
+// A thread-local variable that holds a pointer. The value is its index from win::TlsAlloc. If the
+// highest bit is set, somebody else owns the index, and btk_tls_slot_destroy doesn't free it.
 enum class btkTlsSlot : uint32_t {};
 constexpr btkTlsSlot kNoTlsSlot{win::NO_INDEX};
 constexpr uint32_t kForeignTlsIndex = 0x80000000;
@@ -53,7 +55,9 @@ inline btkTlsSlot btk_tls_slot_create(int32_t* status) {
   if (status) *status = slot == kNoTlsSlot ? BTK_E_ERROR : BTK_E_OK;
   return slot;
 }
-// Makes a slot for an existing index. For the index -1 a new one is allocated, which the slot owns.
+// Makes a thread-local variable from an existing index of win::TlsAlloc. `isOwned` says whether
+// btk_tls_slot_destroy frees the index. For the index -1, a new one is allocated, which is always
+// freed. `status` may be null; otherwise it becomes BTK_E_OK or an error.
 inline btkTlsSlot btk_tls_slot_create_with(uint32_t index, bool isOwned, int32_t* status) {
   if (index == win::NO_INDEX) return btk_tls_slot_create(status);
   if (status) *status = BTK_E_OK;

@@ -24,8 +24,9 @@ uint32_t waitFor(win::Handle handle, uint32_t milliseconds) {
         record.number(result);
         record.errors();
         if (!record.isReading() || result != win::WAIT_DONE) return;
-        // In a replay, the thread may still use memory that the caller is about to free, so wait
-        // until it has ended.
+        // When a recorded run of the program is replayed (sandbox/controller.h), the call above
+        // doesn't wait. But after waiting for a thread, the caller may free memory that this thread
+        // has used. So wait here until the thread has really ended.
         uint32_t code;
         if (win::GetExitCodeThread(handle, &code)) win::WaitForSingleObject(handle, win::FOREVER);
       });

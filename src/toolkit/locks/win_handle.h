@@ -36,13 +36,15 @@ class btkWinHandle : public btkHeapObject {
   win::Handle handle_;
 };
 
-// Here and in btkWinSemaphore, a time-out gives BTK_E_ERROR like any other failure.
+// A mutex of the system. If it can't be locked in time, the functions return BTK_E_ERROR, as for
+// any other failure. btkWinSemaphore does the same.
 class btkWinMutex : public btkWinHandle {
  public:
   explicit btkWinMutex(bool create = true);  // no thread owns it at first
 
-  // With `adopt`, takes ownership of the handle; otherwise uses another handle for the same mutex.
-  // NO_HANDLE creates a new mutex.
+  // Makes an object for an existing mutex. With `adopt`, it takes ownership of the handle;
+  // otherwise it uses a handle of its own for the same mutex. If `mutex` is NO_HANDLE, a new mutex
+  // is created.
   btkWinMutex(win::Handle mutex, bool adopt);
 
   int32_t Lock() const { return Wait(); }  // recursive
@@ -65,8 +67,8 @@ class btkWinSemaphore : public btkWinHandle {
   int32_t Release() const;  // increases the count; fails at 0x7FFFFFFF
 };
 
-// A manual event stays set until Reset. Any other event lets a single wait
-// succeed, which resets it.
+// An event for which threads wait. A manual event stays set until Reset is called. Any other event
+// is reset as soon as one thread has noticed it.
 class btkWinEvent : public btkWinHandle {
  public:
   btkWinEvent(bool isManual, bool isSet);
@@ -101,10 +103,10 @@ int32_t btk_winevent_wait_timed(btkWinEvent* event, int32_t milliseconds);
 
 enum btkEventFlags : uint32_t { BTK_EVENT_MANUAL = 0x40000, BTK_EVENT_SET = 0x80000 };
 
-// Returns BTK_E_OK or BTK_E_SYSTEM_ERROR.
+// Creates an event. `flags` are btkEventFlags. Returns BTK_E_OK or BTK_E_SYSTEM_ERROR.
 int32_t btk_event_create(win::Handle* event, uint32_t flags);
 bool btk_event_set(win::Handle event);
 bool btk_event_reset(win::Handle event);
 int32_t btk_event_wait(win::Handle event);
-// Returns BTK_E_OK, BTK_E_TIMEDOUT or BTK_E_SYSTEM_ERROR.
+// Waits for an event. Returns BTK_E_OK, BTK_E_TIMEDOUT or BTK_E_SYSTEM_ERROR.
 int32_t btk_event_timedwait(win::Handle event, const btkWaitLimit& limit);

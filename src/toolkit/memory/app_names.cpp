@@ -21,8 +21,10 @@ namespace {
 
 constinit std::atomic<int32_t> isTracking{0};
 
-// Returns the names of an arena, or null when it has none. With `make`, they are created, unless
-// the plain memory set is in use. Call this with the arena lock held.
+// A program can push names that tell for what it allocates memory (app_names.h). Returns the names
+// that were pushed for an arena, which is a group of blocks, or null when it has none. With `make`,
+// an empty list is created if necessary, except by the plain memory manager, which doesn't store
+// such names. Call this with the arena lock held.
 btkAppNames* namesOf(btkArena* arena, bool make = false) {
   btkDebugger* debugger = make ? btkDebuggerMake(arena) : btkDebuggerOf(arena);
   if (!debugger) return nullptr;
@@ -36,7 +38,7 @@ void print(FILE* stream, const Stack& stack) {
   for (size_t i = stack.size(); i > 0; i--) fprintf(stream, "! %s\n", stack[i - 1]);
 }
 
-// ---- Tracker: its word for a block points to a copy of the names, or is null
+// ---- The functions of a btkBlockTracker. `*word` is a copy of the names for a block, or null
 
 Stack* stackAt(void** word) { return static_cast<Stack*>(*word); }
 

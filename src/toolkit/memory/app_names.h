@@ -15,8 +15,9 @@ void appname_enable();                     // call this once before the next two
 int32_t appname_set_tracking(int32_t on);  // returns the old value
 int32_t appname_get_tracking();
 
-// An empty name hides the names that were pushed before. They are visible again after all newer
-// names were popped, and one more.
+// Adds a name that tells for what the program now allocates memory, such as "reader". The memory
+// debugger stores it with each block that is allocated from `arena` until appname_pop removes the
+// name. An empty name hides all names that were pushed before, until it is removed itself.
 void appname_push(btkArena* arena, const char* name);
 void appname_pop(btkArena* arena);
 

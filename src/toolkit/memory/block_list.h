@@ -11,18 +11,19 @@
 
 #include "toolkit/memory/memmgr.h"
 
-// Allocates `size` bytes, aligned to 8. `blockSize` must be the same for all pieces of a
-// list; 0 is the default size. The block must have `reserve` more bytes after the piece,
-// which later pieces can use.
+// Allocates a piece of `size` bytes, aligned to 8. `blockSize` is the size of the large blocks from
+// which the pieces are taken; it must be the same for all pieces of a list, and 0 is the default.
+// At least `reserve` more bytes are left in the block after this piece, for later pieces.
 void* block_getmem(btkXar list, uint32_t size, uint32_t blockSize, uint32_t reserve);
-// Frees the last `size` bytes of the last block. Returns how many bytes of this block are still in
-// use, rounded up to a multiple of 8.
+// Frees the last `size` bytes of the block that was used last. Returns how many bytes of this block
+// are still in use, rounded up to a multiple of 8.
 uint32_t block_truncate(btkXar list, uint32_t size);
 void block_free_all(btkXar list, uint32_t blockSize);
 
 // ---- Writing to memory unless a global switch suppresses it
 //
-// The store functions return 0 and ignore null addresses.
+// store_u32_unless_suppressed and store_u64_unless_suppressed write `value` to `*address`, unless
+// store_suppress_set has switched that off or `address` is null. They always return 0.
 
 int32_t store_suppress_set(int32_t suppress);  // returns the old value
 int32_t store_suppress_get();

@@ -14,7 +14,8 @@
 
 namespace {
 
-// The name of the owner of blocks that the memory manager itself needs.
+// The name of the owner under which the memory debugger lists blocks that the memory manager itself
+// needs.
 constexpr const char* kManager = "~memmgr";
 
 constinit btkDebugger* debuggers = nullptr;  // list of the debuggers that this module has created
@@ -28,7 +29,8 @@ constinit char nameFilter[kNameRoom] = "";
 
 btkDebugger* debuggerOf(btkMemoryHooks* hooks) { return static_cast<btkDebugger*>(hooks); }
 
-// Reports a problem and ends the process, but only while memory checks are strict.
+// Reports a problem and ends the process. Does nothing unless memmgr_set_strict has switched strict
+// checks on.
 template <class... Values>
 void report(const char* name, const char* format, Values... values) {
   if (!memmgr_strict()) return;
@@ -40,8 +42,8 @@ std::string fileOf(const btkDebugger& debugger) {
   return "memmgr" + std::to_string(debugger.index) + ".dat";
 }
 
-// Returns the number of this thread. Threads are numbered in the order in which they first get
-// here, since the system's thread ids differ in each run.
+// Returns a number for the calling thread. Threads are numbered in the order in which they first
+// call this function. The system's thread ids are no use, because they differ in each run.
 uint32_t threadNumber() {
   static std::atomic<uint32_t> threads{0};
   thread_local const uint32_t number = threads++;
@@ -88,8 +90,9 @@ void checkForKnownLeak(const btkWatchedBlock& block) {
   debug_memory_not_released(block.size, block.block, ("(owner: " + owner->name + ")").c_str());
 }
 
-// Reads the leaks of an earlier run. The requests of an owner are sorted in descending order, so
-// the next expected one is the last.
+// Reads the file in which an earlier run has listed the blocks that were never freed. Each line
+// names the owner of a block and the number of the request that allocated it. For each owner the
+// highest number comes first, so the request that this run reaches next is at the end of `leaked`.
 void readKnownLeaks(btkDebugger* debugger) {
   FILE* file = fopen(fileOf(*debugger).c_str(), "r");
   if (!file) return;
@@ -123,7 +126,8 @@ void useDebuggerOf(btkArena* arena, const Use& use) {
   if (btkDebugger* debugger = btkDebuggerOf(arena)) use(debugger);
 }
 
-// Called for the first block of a new arena, which is then watched if the master arena is.
+// Called when a new arena, which is a group of blocks, gets its first block. The arena's blocks are
+// watched if those of the master arena are.
 void attach(btkArena* arena, int32_t, void*) {
   btkDebuggerMake(arena)->state = btkDebuggerOf(memmgr_master_arena())->state;
 }

@@ -24,8 +24,8 @@ struct btkBlockOwner {
 
 constexpr int32_t kMostTrackers = 4;
 
-// A block that is watched. When the block is moved it gets a new record; the old one, whose `block`
-// is null, is kept until the block is freed.
+// A block that the memory debugger watches. When the block is moved it gets a new btkWatchedBlock.
+// The old one is kept until the block is freed; its member `block` is null.
 struct btkWatchedBlock {
   btkBlockOwner* owner;
   void* block;
@@ -53,23 +53,27 @@ struct btkDebugger : btkMemoryHooks {
   btkDebugger* next = nullptr;
 };
 
-// Call this before taking the lock. Returns false for the plain memory set, which has no debugger.
+// Returns true if memory is pooled (memmgr.h); otherwise there is no debugger. Call this before
+// taking the lock of the arenas: the first call registers the debugger's clean-up.
 bool btkDebuggerPrepare();
 
-// Call these functions with the lock held. btkDebuggerOf returns null when the
-// arena has no debugger.
+// An arena is a group of blocks, which can have a memory debugger of its own. Returns the debugger
+// of an arena, or null when it has none. Call this function and btkDebuggerMake only while you hold
+// the lock of the arenas.
 btkDebugger* btkDebuggerOf(btkArena* arena);
-// Returns the arena's debugger, or creates one that is off.
+// Returns the memory debugger of an arena, which is a group of blocks. If there is none, creates
+// one that doesn't watch any blocks yet.
 btkDebugger* btkDebuggerMake(btkArena* arena);
 
 // ---- For reports. Call these functions with the lock held
 
-// Returns the watched blocks of all arenas, except those of the memory manager itself.
+// Returns the watched blocks of all arenas, except blocks that the memory manager itself needs.
 std::vector<btkWatchedBlock*> debugmem_collect_live_slots();
 
-// Return a number below 0, 0 or above 0. debugmem_compare_slot_owners compares the owners,
-// debugmem_compare_slots then what the trackers have stored, and debugmem_compare_for_report then
-// the requests, the latest first.
+// Compares two watched blocks by their owners. The result is negative, 0 or positive. For blocks of
+// the same owner, debugmem_compare_slots also compares the data that the application's trackers
+// (btkBlockTracker) have stored with them. debugmem_compare_for_report does the same; if even these
+// data are equal, the block that was allocated later comes first.
 int32_t debugmem_compare_slot_owners(const btkWatchedBlock* a, const btkWatchedBlock* b);
 int32_t debugmem_compare_slots(btkWatchedBlock* a, btkWatchedBlock* b);
 int32_t debugmem_compare_for_report(btkWatchedBlock* a, btkWatchedBlock* b);

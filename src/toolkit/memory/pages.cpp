@@ -20,8 +20,8 @@ uint32_t roomFor(uint32_t size) { return std::bit_ceil(std::max(size, 16U)); }
 
 using Regions = btkList<btkPageRegion>;
 
-// Returns the index of the region that begins at `base`, or the index at which
-// it would be inserted.
+// Returns the index of the region (a block of 2 MB) that begins at the address `base`. If there is
+// none, returns the index at which it would be inserted.
 int32_t placeOf(const Regions& list, const char* base) {
   const auto isBefore = [](const btkPageRegion& region, const char* base) {
     return region.base < base;
@@ -33,8 +33,9 @@ bool hasRoom(const btkPageRegion& region, uint32_t room) {
   return region.room == room && region.used < kRegion / room;
 }
 
-// Returns a region that has a free piece of this size, or null. The region that was used last is
-// tried first; if all are full, a new one is created.
+// A region is a block of 2 MB that is divided into pieces of one size. Returns a region with a free
+// piece of `room` bytes. Tries the region that was used last, then the others; if all are full,
+// creates a new one. Returns null when memory is short.
 btkPageRegion* regionFor(Regions* list, uint32_t room) {
   int32_t* latest = &pooled::shared->latestRegions[std::countr_zero(room)];
   if (*latest < list->count && hasRoom(list->data[*latest], room)) return &list->data[*latest];
@@ -73,7 +74,9 @@ char* takePiece(uint32_t room) {
   const pooled::ArenaLock lock;
   btkPageRegion* region = regionFor(&pooled::shared->regions, room);
   if (!region) return nullptr;
-  // The region has a free piece, and none is before `firstFree`, so this loop ends.
+  // The region is a block of 2 MB that is handed out in pieces. `taken` has one bit for each piece,
+  // in words of 64 bits, and the bit is set while the piece is in use. All words before the one
+  // with the index `firstFree` are full. The region has a free piece, so this loop ends.
   while (region->taken[region->firstFree] == UINT64_MAX) region->firstFree++;
   uint64_t& bits = region->taken[region->firstFree];
   const int bit = std::countr_one(bits);

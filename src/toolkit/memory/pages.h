@@ -7,16 +7,16 @@
 
 #include <cstdint>
 
-// `size` must be 1 to 4096 or exactly 65536. Returns null for other sizes, and
-// when memory is short.
+// Allocates a piece of memory. `size` must be 1 to 4096 or exactly 65536. Returns null for other
+// sizes, and when memory is short.
 void* pvtpgm_alloc(uint32_t size);
 
-// Frees a piece. `size` must be that of pvtpgm_alloc, or 0 if the caller doesn't know
-// it. Returns 1, or 0 without freeing anything when `address` isn't the start of such a
-// piece or `size` is wrong.
+// Frees a piece of pvtpgm_alloc and returns 1. `size` must be the size with which it was allocated,
+// or 0 if the caller doesn't know it. Returns 0 and frees nothing when `size` is wrong or `address`
+// isn't the start of a piece.
 int32_t pvtpgm_free(void* address, uint32_t size);
 
-// Inside the library: a region that is divided into pieces.
+// Inside the library: a region of 2 MB that is divided into pieces of one size.
 struct btkPageRegion {
   char* base;
   uint64_t* taken;     // one bit for each piece, set while it is in use

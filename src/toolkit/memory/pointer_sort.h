@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <utility>
 
-// The functions below are internal. They never access elements outside their range, even if the
-// comparison is inconsistent.
+// The functions btkSortPointersByHeap and btkSortPointersFrom are only used in this file. They
+// never access elements outside their range, even if the comparison is inconsistent.
 
 template <class Less>
 void btkSortPointersByHeap(void** array, int64_t count, const Less& less) {
@@ -27,8 +27,9 @@ void btkSortPointersByHeap(void** array, int64_t count, const Less& less) {
   }
 }
 
-// Sorts the elements from `low` to `high`, both included. Each round subtracts its number of
-// elements from `steps`; when none are left, heapsort is used.
+// Sorts the elements from index `low` to `high`, both included, by quicksort. `steps` limits the
+// work: each round subtracts its number of elements from it. When it gets negative, the rest is
+// sorted by heapsort.
 template <class Less>
 void btkSortPointersFrom(void** array, int64_t low, int64_t high, int64_t* steps,
                          const Less& less) {
@@ -62,9 +63,9 @@ void btkSortPointersFrom(void** array, int64_t low, int64_t high, int64_t* steps
   }
 }
 
-// Sorts by quicksort, but limits the number of steps. Values that rise and then fall have their
-// largest one in the middle, so each round would place little more than that one. Random values
-// need about 1.4 n log n steps, far below the limit, so their order never depends on heapsort.
+// Sorts by quicksort, but switches to heapsort after a limit of steps. Otherwise some inputs would
+// take very long, for instance values that rise and then fall. Random values need about 1.4 n log n
+// steps, far below the limit, so their order never depends on heapsort.
 template <class Less>
 void btkSortPointers(void** array, int64_t count, const Less& less) {
   int64_t steps = 4 * count * std::bit_width(static_cast<uint64_t>(count));

@@ -1,8 +1,9 @@
-// Pools of the pooled memory set.
+// Pools of the pooled memory manager: memory for many items of one size.
 //
-// A page is a block that is cut into slots. A slot has: record (4 bytes), kind (1), 0 (1), place
-// (2), then the item, aligned to 8 bytes. A place is the offset in the page divided by 8. A slot in
-// use stores its own place, a free slot that of the next free one.
+// A pool allocates pages and cuts each into slots. A slot has: the number that the memory debugger
+// has given to the item (4 bytes), kind (1), 0 (1), place (2), then the item, aligned to 8 bytes. A
+// place is an offset in the page divided by 8. A slot in use stores its own place, a free slot that
+// of the next free one.
 #include "toolkit/memory/pool.h"
 
 #include <sanitizer/asan_interface.h>
@@ -206,7 +207,8 @@ void pool_destroy(btkPool* pool) {
 
 namespace {
 
-// Checks the free slots of a page and returns their number.
+// A pool allocates memory in pages, and divides them into slots for one item each. Checks the list
+// of free slots in a page and returns their number. If the list is damaged, ends the process.
 int32_t checkFreeSlots(const btkPool* pool, Page* page) {
   const int32_t slots = (page->carved - sizeof(Page)) / pool->stride();
   const uint32_t end = page->carved / 8;
@@ -240,7 +242,9 @@ Slot* checkedSlot(Page* page, uint32_t offset) {
   return slot;
 }
 
-// Checks all slots of a page, and calls `function` for those that are in use.
+// A pool allocates memory in pages, and divides them into slots for one item each. Checks all slots
+// of a page, and calls function(slot) for those that are in use. If a slot is damaged, ends the
+// process.
 template <class Function>
 void visitSlots(const btkPool* pool, Page* page, Function function) {
   for (uint32_t offset = sizeof(Page); offset < page->carved; offset += pool->stride()) {

@@ -1,7 +1,8 @@
-// Inside the library: the pooled memory set. Pools are in pool.cpp, everything else in pooled.cpp.
+// Inside the library: the pooled memory manager (memmgr.h). Pools are in pool.cpp, everything else
+// in pooled.cpp.
 //
-// In front of each block and pool item are the record that the hooks have given it (4 bytes) and
-// its kind (1 byte).
+// In front of each block and pool item are the number that the memory debugger has given to it (4
+// bytes) and a mark that tells blocks from items (1 byte).
 #pragma once
 
 #include "toolkit/memory/arena.h"
@@ -25,8 +26,8 @@ class ArenaLock {
   win::CriticalSection* lock_;
 };
 
-// Overwrites memory that is about to be freed, so that errors show early. Of a large block, only
-// the beginning and the end are overwritten.
+// Overwrites memory that is about to be freed, so that wrong uses of it are noticed early. Of a
+// large block, only the beginning and the end are overwritten.
 void overwrite(void* data, size_t size);
 
 // ---- Blocks that aren't reported to hooks. `size` is a multiple of 8
@@ -51,7 +52,8 @@ void forEachClump(const Use& use) {
   if (std::atomic<btkPool*>* large = shared->largeClumps) useThose(large, kClumps - kSmallClumps);
 }
 
-// Corrects statistics that count the pages of pools as blocks: counts their items instead.
+// Corrects two totals in which each page of a pool was counted as one block: replaces the pages by
+// the items in them. `blocks` is the number of blocks, `user` the sum of their sizes in bytes.
 void countItems(uint32_t* blocks, uint32_t* user);
 
 btkPool* pool_create(uint32_t itemSize, uint32_t pageSize, uint32_t flags);

@@ -234,8 +234,8 @@ void memstat_print(FILE* stream, const btkMemoryUsage& usage) {
 
 namespace {
 
-// Describes a block. It counts as an array if it begins with an array's header whose capacity fits
-// the size of the block.
+// Describes a block: its size, and whether it is an item of a pool or a growing array. It counts as
+// an array if it begins with an array's header whose capacity fits the size of the block.
 btkBlockUse useOf(void* block) {
   const bool isItem = pooled::kindOf(block) == pooled::ITEM_USED;
   constexpr int32_t kInFrontOfItem = 8, kInFrontOfBlock = 16;

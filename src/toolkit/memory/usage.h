@@ -7,25 +7,31 @@
 
 // ---- By owner. Only with the pooled memory set
 
-// Writes "memowner.dat" in the current folder. For each owner and application name, it has the
-// latest request, the number of bytes and of blocks, and the names.
+// Writes the file "memowner.dat" in the current folder, which tells who uses memory. An owner is
+// the name that the program gives when it allocates a block. The file has a paragraph for each
+// owner and application name (app_names.h): the owner's latest request, the number of bytes and of
+// blocks, and the names.
 void debugmem_write_owner_report();
-// Writes "memowner.dat", the files of debugmem_write_all, and "unreleased.memory", a copy of
+// Writes all reports about the blocks in use: "memowner.dat", a file such as "memmgr0.dat" for each
+// arena, which is a group of blocks (debugmem_write_all), and "unreleased.memory", a copy of
 // "memowner.dat" that the next run doesn't overwrite.
 void debugmem_save_reports();
 
-// Runs a command: "on", "f" (off), "c" (check), "r" (write the blocks in use), "s" (write
-// the owner report) or "u" (record application names). Only the first letters count.
-// Anything else does nothing.
+// Controls the memory debugger by a command: "on", "f" (off), "c" (check), "r" (write the blocks in
+// use), "s" (write the owner report) or "u" (record application names). Only the first letters
+// count. Anything else does nothing.
 void memmgr_debug_command(const char* text);
 
 // ---- By size: the blocks that the memory debugger watches
 //
+// Example:
+//
 //   debugmem_start_default();
 //   memstat_increment_report(nullptr);  // the first report has everything, later ones the changes
 
-// A null `stream` is standard output. These functions return 0, or memmgr_style() with the plain
-// memory set, which has no debugger; nothing is printed then.
+// Prints how much memory is in use, by the size of blocks. A null `stream` is standard output. This
+// function and the next two return 0. If memory isn't pooled (memmgr.h), they print nothing and
+// return 2.
 int32_t memstat_report(FILE* stream);
 int32_t memstat_increment_report(FILE* stream);
 int32_t memstat_report_last(FILE* stream);  // the complete data of the last increment report
@@ -39,7 +45,8 @@ struct btkUsageTable {
   btkUsageRow other;  // all other sizes, when there are already 1,023 rows
 };
 
-// Totals are in bytes. The difference of two such records may have negative numbers.
+// The memory in use, by size. All totals are in bytes. They can be negative in the result of
+// memstat_diff, which subtracts an earlier measurement from a later one.
 struct btkMemoryUsage {
   btkUsageTable blocks;
   int32_t blockBytes, blockOverhead;
@@ -61,6 +68,8 @@ int32_t memstat_collect(btkMemoryUsage* usage);         // returns 0
 int32_t memstat_collect_sorted(btkMemoryUsage* usage);  // returns 0; the largest sizes come first
 void memstat_add(btkMemoryUsage* usage, const btkBlockUse& block);
 void memstat_sort_rows(btkUsageTable* table);  // the largest size first
-// The tables of both records must be sorted. Rows without a change are left out.
+// Returns how the memory in use has changed between two measurements: `now` minus `before`. The
+// tables of both must be sorted (memstat_sort_rows). The result has no rows for sizes of blocks
+// whose numbers are unchanged.
 btkMemoryUsage memstat_diff(const btkMemoryUsage& now, const btkMemoryUsage& before);
 void memstat_print(FILE* stream, const btkMemoryUsage& usage);

@@ -1,7 +1,8 @@
-// Zones, which are the same in both memory sets.
+// Zones: many small pieces of memory that are freed at once (zone.h). They are the same in both
+// implementations of the memory manager.
 //
-// A zone has a list of pages, each a block of the zone's arena. New pieces come from the first
-// page: the newest one, unless an older one has more free memory.
+// A zone has a list of pages, and each page is a block of the zone's arena. New pieces come from
+// the first page of the list. This is the newest one, unless an older one has more free memory.
 #include "toolkit/memory/zone.h"
 
 #include <sanitizer/asan_interface.h>
@@ -55,7 +56,8 @@ Zone* zoneOf(const btkZone* zone) {
   return result;
 }
 
-// Returns null after reporting that memory is short.
+// A zone allocates memory in pages, and hands out pieces of them. Allocates a page whose pieces can
+// have `size` bytes together. When memory is short, reports that and returns null.
 Page* newPage(const Zone* zone, uint64_t size) {
   const uint64_t bytes = sizeof(Page) + size;
   if (bytes > kLargestBlock) {
@@ -74,7 +76,9 @@ void freePage(Page* page) {
   ::freemem(page);
 }
 
-// Marks the bytes from `from` on as free. They are overwritten, so that errors show early.
+// A zone allocates memory in pages, and hands out pieces of them. Frees all pieces of a page that
+// begin at the offset `from` or later. Their memory is overwritten, so that wrong uses of it are
+// noticed early.
 void emptyPage(Page* page, uint32_t from = 0) {
   char* released = page->data() + from;
   memset(released, 0xFF, page->used - from);
@@ -88,7 +92,8 @@ void makeCurrent(Zone* zone, Page* page) {
   zone->current = page;
 }
 
-// Adds a page with room for `size` bytes to the zone and returns it, or null when memory is short.
+// A zone allocates memory in pages, and hands out pieces of them. Adds a page with room for `size`
+// bytes to the zone and returns it, or null when memory is short.
 Page* addPage(Zone* zone, uint64_t size) {
   if (zone->spare && zone->spare->size >= size) {
     Page* page = std::exchange(zone->spare, nullptr);
@@ -98,8 +103,9 @@ Page* addPage(Zone* zone, uint64_t size) {
   if (size > zone->pageSize && !(zone->flags & BTK_ZONE_LARGE_PAGES)) memmgr_break(zone);
   Page* page = newPage(zone, std::max<uint64_t>(size, zone->pageSize));
   if (!page) return nullptr;
-  // The page with more free memory becomes the first one, except in zones with marks, whose pages
-  // must stay in the order of allocation.
+  // Put the page with more free memory first, since new pieces come from there. But in a zone with
+  // BTK_ZONE_MARKS, pages must stay in the order of allocation, because zone_release_to frees a
+  // piece together with all later ones.
   Page* current = zone->current;
   if (zone->flags & BTK_ZONE_MARKS || page->size - size > current->room()) {
     makeCurrent(zone, page);
@@ -217,7 +223,9 @@ int32_t zone_is_valid(const btkZone* zone) {
 
 btkArena* zone_arena(const btkZone* zone) { return zone ? zoneOf(zone)->arena : nullptr; }
 
-// Returns the zone's arena. A zone has no owner of its own, so there is nothing to change.
+// Would set the owner of a zone, from which small pieces of memory are allocated. But that memory
+// belongs to the zone's arena, so there is no other owner to set. Returns the arena and changes
+// nothing.
 btkArena* zone_adopt_owner(btkZone* zone) { return plain::zone_arena(zone); }
 
 }  // namespace plain
@@ -229,7 +237,8 @@ namespace {
 constinit std::atomic<bool> hasThreadZones{false};
 thread_local constinit btkZone* threadZone = nullptr;
 
-// Called when the thread ends, or in another thread when the module is unloaded.
+// Each thread can have a zone, from which it allocates small pieces of memory. Destroys such a zone
+// with all pieces. Called when the thread ends, or by another thread when this library is unloaded.
 void releaseThreadZone(void* zone) {
   if (threadZone == zone) threadZone = nullptr;
   zone_destroy(static_cast<btkZone*>(zone));

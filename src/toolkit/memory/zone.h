@@ -19,8 +19,9 @@ enum btkZoneFlags : uint32_t {
 
 // ---- A zone for each thread
 //
-// The zone is deleted when a thread ends that the toolkit has started. Other
-// threads must delete theirs.
+// Each thread can have a zone of its own, from which w_getmem allocates memory. If the toolkit has
+// started the thread, its zone is deleted when the thread ends. Other threads must call
+// delete_w_zone.
 
 void init_w_getmem();
 void create_w_zone();

@@ -3,8 +3,8 @@
 #include <string>
 #include <string_view>
 
-// The code works on bytes. That is safe because separators are ASCII, and UTF-8 has no ASCII bytes
-// within a character.
+// The functions below handle paths byte by byte. That is safe because separators are ASCII, and
+// characters of UTF-8 with several bytes contain no ASCII bytes.
 
 namespace {
 
@@ -16,7 +16,9 @@ int32_t rootLength(std::string_view path) {
   return hasDrive ? 3 : 0;
 }
 
-// Removes the separator at the end and copies the path.
+// Copies a path to the caller's buffer `to`, without a separator at its end, and returns its
+// length. `last` may be null; it becomes the position of the last component, or -1 if the path is
+// only a root.
 int32_t finish(std::string path, char* to, int32_t* last) {
   int32_t begin = -1;
   if (path.size() > size_t(rootLength(path))) {
@@ -28,8 +30,9 @@ int32_t finish(std::string path, char* to, int32_t* last) {
   return static_cast<int32_t>(path.size());
 }
 
-// Appends the components of `path` to `result`. A component is processed when its separator is
-// reached, so "." or ".." at the end without a separator is kept.
+// Appends the components of `path` to `result`, whose root has `root` bytes, and resolves each "."
+// and ".." that is followed by a separator. So a "." or ".." at the very end of the path is kept.
+// Returns false if the path leads above its root.
 bool addComponents(std::string_view path, size_t root, std::string* result) {
   for (const char byte : path) {
     if (byte != '\\') {

@@ -44,8 +44,9 @@ class Matcher {
     return false;
   }
 
-  // Compares from the given positions to the next star. Returns true if both the pattern and the
-  // text end before that.
+  // Compares the pattern from position `place` with the text from position `at`. Returns true if
+  // they match up to the end of both. If the pattern has another star, only compares the part
+  // before it, notes where the star begins to match, and returns false.
   bool goesOn(size_t place, size_t at) {
     bool isPlain = true;  // false if the length of the match depends on the position in the text
     for (; pattern_[place]; place++) {
@@ -81,7 +82,8 @@ class Matcher {
 
   bool isHidden(size_t at) const { return hidesPeriod_ && at == 0 && text_[0] == '.'; }
 
-  // Tests a set and moves `place` from its '[' to its ']'. The first member may be a ']' itself.
+  // Returns true if a character belongs to a set such as "[a-c]". `place` is the position of the
+  // set's '[' in the pattern and moves to its ']'. The first member of a set may be a ']' itself.
   bool isInSet(size_t* place, int character) const {
     size_t next = *place + 1;
     const bool isNegated = pattern_[next] == '!';
@@ -101,13 +103,17 @@ class Matcher {
     return isMember != isNegated;
   }
 
-  // Returns the next member of a set, or 0 at the end of the pattern, where `next` isn't moved.
+  // In a pattern, a set such as "[abc]" stands for one of its characters. Returns the character of
+  // a set at position `next`, and moves `next` to the following one. At the end of the pattern,
+  // returns 0 and doesn't move `next`.
   Unit memberAt(size_t* next) const {
     if (pattern_[*next] == '\\') ++*next;
     return pattern_[*next] ? pattern_[(*next)++] : 0;
   }
 
-  // Tests alternatives and moves `place` from their '{' to their '}'.
+  // Compares the text at position `at` with alternatives such as "{ab,c}". If one of them fits,
+  // returns true and moves `at` behind it. `place` is the position of the '{' in the pattern and
+  // moves to the '}'.
   bool takesAlternative(size_t* place, size_t* at) const {
     size_t end = *at;
     for (size_t next = *place + 1; pattern_[next]; next++) {
@@ -134,10 +140,12 @@ class Matcher {
   const Unit* const pattern_;
   const Unit* const text_;
   const bool hidesPeriod_;  // '*' and '?' don't match a '.' at the start
-  // Maps the position after a star in the pattern to the first position in the text from which it
-  // can match.
+  // The stars that were found in the pattern so far. Maps the position after a star in the pattern
+  // to the first position in the text at which that star can begin to match.
   std::map<size_t, size_t> behindStars_;
-  // Set if no later start position can reach the next star earlier.
+  // Set when the text has matched the pattern from the current star up to the next one. Then it is
+  // no use to try later start positions, because they can't reach the next star earlier in the
+  // text.
   bool isSettled_ = false;
 };
 

@@ -17,7 +17,7 @@ bool str_wildcard_match(const char* text, const char* pattern);  // true if eith
 bool wstr_wildcard_match(const char16_t* text, const char16_t* pattern);
 
 enum btkStarFlag : uint32_t { BTK_STAR_ANY_CASE = 1 };
-// Matches a pattern in which only '*' is special.
+// Returns true if the text matches a pattern in which only '*' is special. `flags` are btkStarFlag.
 bool wglob_match_star(const char16_t* pattern, const char16_t* text, uint32_t flags);
 
 // ---- Patterns that also have sets and alternatives
@@ -33,7 +33,7 @@ bool wglob_match_star(const char16_t* pattern, const char16_t* text, uint32_t fl
 
 bool zem_glob_match(const char* pattern, const char* text, bool hidesPeriod);
 bool zem_glob_match_w(const char16_t* pattern, const char16_t* text, bool hidesPeriod);
-// Matches as if the pattern `rest` were preceded by '*'.
+// Returns true if the text matches a pattern that consists of '*' and `rest`.
 bool zem_glob_match_after_star(const char* rest, const char* text);
 bool zem_glob_match_after_star_w(const char16_t* rest, const char16_t* text);
 
@@ -41,21 +41,22 @@ bool zem_glob_match_after_star_w(const char16_t* rest, const char16_t* text);
 
 bool str_has_wildcard(const char* text);  // true if there is a '*' or '?'; false for null
 bool str_has_wild_chars(const char* text);
-// Returns the first '*', or else the first '?', or null.
+// Returns the first '*' in a text. If there is none, returns the first '?', or null.
 const char* str_find_wildcard(const char* text);
 const char16_t* wstr_find_wildcard(const char16_t* text);
-// True if the text consists of stars or is empty; false for null.
+// Returns true if the text consists only of stars or is empty. Returns false for null.
 bool str_is_all_stars(const char* text, int32_t unused);
-// True if the text contains '*', '?', '[' or '{' without a preceding '\'.
+// Returns true if the text contains '*', '?', '[' or '{', unless a '\' precedes it.
 bool wstr_has_pattern_chars(const char16_t* text);
 
 // ---- Renaming by patterns: with "*.txt" and "*.bak", notes.txt becomes notes.bak
 //
-// Renaming replaces each star in `to` by what the same star in `from` matched; both must have the
-// same number of stars. It returns false if the name doesn't match.
+// The functions below match `name` with the pattern `from`. The new name is the pattern `to`, in
+// which each star is replaced by what the same star in `from` matched. Both patterns must have the
+// same number of stars. The result is false if the name doesn't match.
 
-// Makes the new name. `result` may be null; otherwise it becomes a new array with a terminating
-// zero, which the caller frees with xar_free.
+// Makes the new name but renames nothing. `result` may be null; otherwise it becomes a new array
+// with a terminating zero, which the caller frees with xar_free.
 bool wildcard_map_name(const char16_t* from, const char16_t* to, const char16_t* name,
                        char16_t** result);
 bool wildcard_rename(const char16_t* from, const char16_t* to, const char16_t* name,
@@ -67,6 +68,6 @@ struct btkStars {
   uint32_t count;
   uint32_t positions[kRoom];
 };
-// Stores the pattern with the positions of its stars and returns their number. If the pattern is
-// too long for the record, the record is empty.
+// Copies a pattern to `stars`, stores the positions of its stars there and returns their number. If
+// the pattern is too long, `stars` becomes empty.
 uint32_t wildcard_star_positions(const char16_t* pattern, btkStars* stars);

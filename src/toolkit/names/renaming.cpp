@@ -20,7 +20,9 @@ std::vector<View> piecesBetweenStars(View pattern) {
   }
 }
 
-// Finds what each star matches. Each piece between stars is matched at the first possible position.
+// Determines which part of a name each star of a pattern matches, and stores these parts in `runs`.
+// `pieces` are the parts of the pattern between its stars. Each one is matched at the first
+// possible position. Returns false if the name doesn't match.
 bool matchStars(const std::vector<View>& pieces, View name, std::vector<View>* runs) {
   if (pieces.size() == 1) return name == pieces[0];
   if (!name.starts_with(pieces[0])) return false;

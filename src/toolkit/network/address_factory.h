@@ -23,8 +23,10 @@ class btkIPAddressFactory {
   virtual void End() = 0;
 
  protected:
-  // Next takes the next address from NextAddress; when that returns false, it asks NextNumeric,
-  // then NextName. Each returns false when it has no more.
+  // An object of this class lists the addresses of several machines, which Next returns one after
+  // another. These three functions provide them: as socket addresses, as numeric texts or as host
+  // names. Next calls NextAddress until that returns false, then NextNumeric, then NextName. A
+  // derived class overrides those that it needs.
   virtual bool NextAddress(win::SocketAddress* /*address*/) { return false; }
   virtual bool NextNumeric(btkString* /*text*/) { return false; }
   virtual bool NextName(btkString* /*host*/) { return false; }
@@ -48,7 +50,8 @@ class btkOneIPAddressFactory : public btkIPAddressFactory {
   win::SocketAddress address_ = {};
 };
 
-// The loopback address of the family that the IPv6 mode prefers.
+// Provides only the address of this machine itself: 127.0.0.1 or ::1, depending on which kind is
+// preferred (btk_ipv6_mode).
 struct btkLocalIPAddressFactory : btkOneIPAddressFactory {
   btkLocalIPAddressFactory();
 };
@@ -75,7 +78,7 @@ class btkListIPAddressFactory : public btkIPAddressFactory {
   std::set<std::string>::const_iterator next_ = hosts_.end();
 };
 
-// Reads the hosts from a text file, where white space separates them.
+// Provides the addresses of hosts whose names are in a text file, separated by white space.
 class btkFileIPAddressFactory : public btkIPAddressFactory {
  public:
   explicit btkFileIPAddressFactory(const char* file) : name_(file) {}
@@ -90,7 +93,8 @@ class btkFileIPAddressFactory : public btkIPAddressFactory {
   btkString name_;
 };
 
-// The hosts of a DNS zone. Entries with this machine's loopback address are left out.
+// Provides the addresses of all hosts of a DNS zone such as "example.org". Entries with the address
+// 127.0.0.1 are left out.
 class btkDomainIPAddressFactory : public btkIPAddressFactory {
  public:
   explicit btkDomainIPAddressFactory(const char* domain);

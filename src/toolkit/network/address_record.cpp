@@ -14,8 +14,9 @@ namespace {
 
 constexpr int32_t kStream = 1;
 
-// Fills in family, type and size of a record whose address `own` is set. After a failure the record
-// is cleared.
+// Called with the status of a look-up that has stored an address in the member `own` of the record.
+// After a success, sets the record's family, type and size to fit that address; otherwise clears
+// the record. Returns `status`.
 Status finish(btkAddrInfo* record, Status status) {
   if (status != Status::Done) {
     btk_addrrec_clear(record);

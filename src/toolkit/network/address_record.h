@@ -20,7 +20,7 @@ struct btkAddrInfo : win::AddressRecord {
 };
 
 void btk_addrrec_clear(btkAddrInfo* record);
-// Copies a record without its name.
+// Copies an address record, but not the host name in it.
 btkAddressStatus btk_addrrec_copy(const btkAddrInfo& source, btkAddrInfo* target);
 btkAddressStatus btk_addrrec_from_sockaddr(btkAddrInfo* record, const win::SocketAddress* address,
                                            int length);
@@ -34,7 +34,8 @@ btkAddressStatus btk_addrrec_loopback(btkAddrInfo* record, int family, int port)
 btkAddressStatus btk_addrrec_wildcard(btkAddrInfo* record, int family, int port);
 btkAddressStatus btk_addrrec_for_host(btkAddrInfo* record, int family, const char* host, int port);
 
-// Makes a list of all addresses of the host, in the system's order. The caller frees the list with
+// Looks up a host and sets `list` to a list of all its addresses, in the system's order. `family`
+// selects IPv4 or IPv6 addresses; 0 means both. The caller frees the list with
 // btk_addrrec_free_list.
 btkAddressStatus btk_addrrec_resolve_all(btkAddrInfo** list, const char* host, int family);
 void btk_addrrec_free_list(btkAddrInfo* list);

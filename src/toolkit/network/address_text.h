@@ -18,13 +18,18 @@ btkAddressStatus btk_addr_to_text(const win::SocketAddress& address, char* room,
 btkAddressStatus btk_addr_to_text_alloc(const win::SocketAddress& address, char** text,
                                         size_t* length);
 
-// Writes the loopback address of `family` as a text. If `found` isn't null, it becomes the family
-// of that address.
+// The two functions below write the address of this machine itself as text: "127.0.0.1" or "::1".
+// The first one writes to the buffer `room` of `size` bytes, the second one allocates the text.
+// `length` becomes the length of the text. `family` chooses between IPv4 and IPv6. If `found` isn't
+// null, it becomes the family of that address.
 btkAddressStatus btk_addr_loopback_text(int family, char* room, size_t size, size_t* length,
                                         int* found);
 btkAddressStatus btk_addr_loopback_text_alloc(int family, char** text, size_t* length, int* found);
 
-// Writes the address of a host as a text. A numeric `host` is copied, a name is looked up.
+// The two functions below write the address of a host as text, such as "10.1.2.3". If `host` is a
+// numeric address, it is copied; a name is looked up. The first function writes to the buffer
+// `room` of `size` bytes, the second one allocates the text. `length` becomes the length of the
+// text. If `found` isn't null, it becomes the family of the address, which tells IPv4 from IPv6.
 btkAddressStatus btk_host_numeric_text(const char* host, char* room, size_t size, size_t* length,
                                        int* found);
 btkAddressStatus btk_host_numeric_text_alloc(const char* host, char** text, size_t* length,
@@ -50,7 +55,8 @@ btkAddressStatus btk_addr_loopback_hostport(int family, int port, char* room, si
 btkAddressStatus btk_addr_loopback_hostport_alloc(int family, int port, char** text,
                                                   size_t* length);
 
-// Writes the address of this machine's own name with the port.
+// The two functions below look up this machine's own name, and write the address that belongs to it
+// together with `port`, such as "10.1.2.3:80".
 btkAddressStatus btk_local_hostport(int port, char* room, size_t size, size_t* length);
 btkAddressStatus btk_local_hostport_alloc(int port, char** text, size_t* length);
 
@@ -102,11 +108,13 @@ int32_t btk_addr_is_local(const win::SocketAddress& address);
 // bad arguments.
 int32_t btk_host_address_bytes(const char* host, uint8_t* bytes, size_t size);
 
-// The result of btk_gethostbyname if the IPv6 mode allows none of the host's addresses.
+// The error code that btk_gethostbyname returns if the host has only addresses of a kind that isn't
+// allowed (btk_ipv6_mode).
 inline constexpr int BTK_NO_HOST_DATA = 11003;
 
-// Looks up a host and returns the one address that the IPv6 mode prefers; the caller frees it with
-// btk_free_hostent. The result is 0, or the error code of the look-up.
+// Looks up a host like getaddrinfo, with the same `service` and `hints`. `result` becomes a single
+// address, of the kind that is preferred (btk_ipv6_mode). The caller frees it with
+// btk_free_hostent. Returns 0, or the error code of the look-up.
 int btk_gethostbyname(const char* host, const char* service, const win::AddressRecord* hints,
                       win::AddressRecord** result);
 void btk_free_hostent(win::AddressRecord* record);

@@ -182,11 +182,13 @@ bool btkNetBaseServer::ServeConnection(std::unique_ptr<btkSocketStream> connecti
   return ReapRequests(btkTimeVal()) != btkServe::Stop && next != btkServe::Stop;
 }
 
-// Serves all waiting connections, because thousands may have arrived since the last call.
+// Serves all clients that are waiting, because thousands may have connected since the last call.
+// Returns false when the server should stop.
 bool btkNetBaseServer::serveWaiting() {
   while (WaitForConnection(btkTimeVal())) {
     std::unique_ptr<btkSocketStream> connection = Accept(btkTimeVal());
-    // The system is out of resources, and accepting fails until it has some again.
+    // The system can't open another connection at the moment, and trying again at once would fail
+    // as well.
     if (!connection) {
       kAcceptTime.Sleep();
       return Idle();

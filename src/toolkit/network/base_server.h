@@ -23,7 +23,9 @@
 #include "toolkit/network/socket_stream.h"
 #include "toolkit/streams/pipe_stream.h"
 
-// How the server continues after a step. Only Stop ends it.
+// What a function of the server returns after it was given a connection. NotMine: it hasn't handled
+// the connection. Done: it has. Stop: it has, and the server should end. OnThread: a new thread
+// should handle the connection.
 enum class btkServe : uint32_t { NotMine = 0, Done = 1, Stop = 2, OnThread = 3 };
 
 class btkNetBaseServer : public btkServerSocket, public btkEventProcessor {
@@ -31,26 +33,29 @@ class btkNetBaseServer : public btkServerSocket, public btkEventProcessor {
   btkNetBaseServer();
   ~btkNetBaseServer() override;
 
-  // Starts listening. With port 0 the system chooses a port, which Port() returns.
+  // Starts listening for clients and returns whether that succeeded. With port 0 the system chooses
+  // a port, which Port() returns. `host` selects the address on which this machine listens: "" or
+  // "localhost" means the loopback address, and null means all addresses of this machine.
   bool Listen(int port, const char* host);
   // Serves clients until a function of the server returns Stop.
   void Run();
   // Closes the server socket, signals the threads of all requests to stop and waits for them.
   void Stop();
 
-  // ---- For programs that have their own loop instead of Run
-  //
-  // ServeConnection and Idle return false when the server should stop.
+  // ---- For programs with their own loop. ServeConnection and Idle return false to end it
 
-  // Serves the given connection. If it is null, waits a tenth of a second for a client.
+  // Serves one client, over the given connection. If that is null, waits a tenth of a second for a
+  // client to connect. Returns false when the server should stop.
   bool ServeConnection(std::unique_ptr<btkSocketStream> connection = nullptr);
   bool Idle();
 
-  // Returns null if no client connected in time.
+  // Waits for a client and returns the connection to it, or null if no client connected in time.
   std::unique_ptr<btkSocketStream> Accept(const btkTimeVal& timeOut);
   std::unique_ptr<btkStreamSocket> AcceptConnection() override;
   void SpawnAsyncRequest(std::unique_ptr<btkSocketStream> connection);
-  // Removes requests whose thread has ended. Returns Stop if one of these threads returned Stop.
+  // A request is a connection that a thread of its own handles. Removes the requests whose threads
+  // have ended, after waiting at most `timeOut` for the end of one. Returns Stop if one of these
+  // threads asked for the end of the server, otherwise Done.
   btkServe ReapRequests(const btkTimeVal& timeOut);
   size_t RequestCount() const { return requests_.size(); }
 
@@ -58,15 +63,17 @@ class btkNetBaseServer : public btkServerSocket, public btkEventProcessor {
   virtual bool OnListen() { return true; }
   virtual btkServe OnIdle() { return btkServe::Done; }
 
-  // Handles a connection, which is closed after Done and Stop. For any other result the server
-  // calls DispatchConnection.
+  // Handles a client's connection. After Done and Stop the connection is closed. For any other
+  // result the server calls DispatchConnection.
   virtual btkServe ProcessRequest(btkSocketStream& /*connection*/) { return btkServe::NotMine; }
-  // Returns OnThread to have the connection handled by ProcessAsyncRequest in a new thread, or
-  // moves the connection elsewhere. Otherwise the connection is closed.
+  // Decides what happens to a connection that ProcessRequest didn't handle. If this returns
+  // OnThread, a new thread calls ProcessAsyncRequest. Otherwise the connection is closed, unless
+  // this function has moved it elsewhere.
   virtual btkServe DispatchConnection(std::unique_ptr<btkSocketStream>& /*connection*/) {
     return btkServe::Stop;
   }
-  // Handles a connection in a thread of its own. It should return when `stop` is signalled.
+  // Handles a connection in a thread of its own. It should return when `stop` is signalled. If it
+  // returns btkServe::Stop, the server stops, too; any other result ends only this thread.
   virtual btkServe ProcessAsyncRequest(btkSocketStream& /*connection*/, btkEvent& /*stop*/) {
     return btkServe::Done;
   }
@@ -83,7 +90,8 @@ class btkNetBaseServer : public btkServerSocket, public btkEventProcessor {
   bool serveWaiting();
 
   bool isRunning_ = false;
-  // Shared with the connections that were accepted since Listen.
+  // Tells the connections whether the server is stopping, and until when they may still send and
+  // receive. Shared with all connections that were accepted since Listen.
   std::shared_ptr<LastCall> lastCall_;
   std::unique_ptr<ConnectionEvent> connectionEvent_;
   std::vector<std::unique_ptr<AsyncRequest>> requests_;

@@ -5,8 +5,8 @@
 namespace {
 
 const btkTimeVal kAnswerTime(10, 0);
-// How long a client may take to send its first byte. It is short because all other clients wait
-// meanwhile.
+// How long a client may take to send its first byte. It is short because the server handles no
+// other client during this time.
 const btkTimeVal kCommandTime(2, 0);
 
 constexpr std::string_view kVersion = "btkNetServer Version 0.99";
@@ -23,8 +23,8 @@ char readCommand(btkSocketStream& connection) {
   return command;
 }
 
-// Returns the address with the host "localhost" if it has none. The machine's own name may stand
-// for another address than the one that a local server listens on.
+// Returns the address, with the host "localhost" if it has none. The machine's own name wouldn't
+// do: it may stand for another address than the one on which a local server listens.
 btkNetAddress withHost(const btkNetAddress& address) {
   return address.HasHost() ? address : btkNetAddress(address.port, "localhost");
 }
@@ -78,7 +78,8 @@ btkString btkNetServer::GetVersion(const btkNetAddress& server) {
   return stream.Read(text.data(), length) == length ? text.c_str() : "";
 }
 
-// The server answers by closing the connection without a byte.
+// Asks a server to end. Returns true if it closed the connection without sending a byte, which is
+// how it confirms the request.
 bool btkNetServer::Shutdown(const btkNetAddress& server) {
   btkTimedSocketStream stream;
   char answer;

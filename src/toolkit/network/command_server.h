@@ -21,8 +21,9 @@ class btkNetServer : public btkNetBaseServer {
   static bool Ping(const btkNetAddress& server);
   static btkString GetVersion(const btkNetAddress& server);  // "" if the server doesn't answer
   static bool Shutdown(const btkNetAddress& server);
-  // Sends the byte 0 and returns true if the peer answers with 1; the connection then stays open.
-  // The servers in this file don't answer 0.
+  // Connects to `peer`, sends the byte 0 and returns true if the answer is the byte 1. The
+  // connection then stays open. The servers in this file don't answer 0, so this only finds other
+  // servers.
   static bool Probe(btkSocketStream* stream, const btkNetAddress& peer, const btkTimeVal& timeOut);
 
  protected:
@@ -58,8 +59,9 @@ class btkMultiSessionServer : public btkNetBaseServer {
   static bool StopServer(const btkNetAddress& server, btkSocketStream* stream = nullptr);
 
  protected:
-  // Makes the session for a new client, or returns null to refuse it. Reading from a client fails
-  // after it was silent for ten seconds, unless the session sets another time-out.
+  // Each client is served by a thread of its own, the session. Makes the session for a new client,
+  // or returns null to refuse the client. Reading from a client fails after it was silent for ten
+  // seconds, unless the session sets another time-out.
   virtual std::unique_ptr<btkMTSession> CreateSession(
       std::unique_ptr<btkSocketStream> connection) = 0;
 
@@ -71,7 +73,7 @@ class btkMultiSessionServer : public btkNetBaseServer {
   std::vector<std::unique_ptr<btkMTSession>> sessions_;
 };
 
-// Lists of words travel as their count, followed by each word. After a read error the list holds
-// the words that arrived whole.
+// The two operators below send and receive lists of words. The number of words comes first,
+// followed by each word. After a read error the list holds the words that arrived completely.
 btkOStream& operator<<(btkOStream& to, const std::vector<btkString>& words);
 btkIStream& operator>>(btkIStream& from, std::vector<btkString>& words);

@@ -17,7 +17,7 @@ bool isSameServer(const SocketAddress& a, const SocketAddress& b) {
   return btkAddressEqual(a, b) && a.port == b.port;
 }
 
-// Sends one question to several servers and receives their answers.
+// Asks several name servers the same question and receives their answers.
 class Inquiry {
  public:
   bool ask(const char* zone, uint16_t type, const btkDNSServers& servers) {
@@ -48,7 +48,8 @@ class Inquiry {
   btkDNSServers asked_;
 };
 
-// The servers of a zone, as a reply lists them. Replies give the addresses of some servers only.
+// The name servers of a DNS zone as a reply lists them: the names of all, and the addresses of
+// some.
 struct ZoneServers {
   std::vector<std::string> names;  // servers whose address is missing
   btkDNSServers addresses;
@@ -59,7 +60,8 @@ void addName(const std::string& name, std::vector<std::string>* names) {
   if (std::none_of(names->begin(), names->end(), isSame)) names->push_back(name);
 }
 
-// Returns false if the reply is damaged or names no server.
+// Reads the name servers of a DNS zone from a reply. Returns false if the reply is damaged or names
+// no server.
 bool readServers(const btkDNSMessage& reply, ZoneServers* found) {
   size_t place;
   btkDNSRecord record;
@@ -97,7 +99,8 @@ bool FindNameServers(const char* zone, btkDNSServers* servers, const btkTimeVal&
   const btkDeadline deadline(timeOut);
   btkString domain;
   btkXArray<btkString> texts;
-  // The result of btk_dns_config is ignored, because it also fails if only the domain is missing.
+  // Only the name servers are needed here. So ignore whether btk_dns_config succeeds: it also fails
+  // if it finds them but no domain.
   btk_dns_config(&domain, &texts);
   btkDNSServers configured;
   SocketAddress address;
@@ -193,7 +196,8 @@ bool btkDNSZoneTransfer::isZoneItself(const btkDNSRecord& record) const {
 }
 
 bool btkDNSZoneTransfer::NextHost(SocketAddress* address, std::string* name) {
-  // Limits the wait even if the server keeps sending other records.
+  // The server sends all records of the zone, and only those with the address of a host are wanted.
+  // The deadline ends the wait even if it keeps sending others.
   const btkDeadline deadline(kServerTime);
   btkDNSRecord record;
   while (socket_.IsOpen() && nextRecord(&record, deadline) && !isZoneItself(record)) {

@@ -16,10 +16,12 @@ inline constexpr int DNS_PORT = 53;
 
 using btkDNSServers = std::vector<win::SocketAddress>;
 
-// Reads a numeric address such as "10.1.2.3" and sets the port to 53.
+// Reads the address of a name server from a text such as "10.1.2.3", and sets the port to 53.
+// Returns false if the text isn't an address.
 bool NameServerAddress(const char* text, win::SocketAddress* address);
 
-// Finds the name servers of a zone by asking the name servers that this machine is configured with.
+// Finds the name servers of a DNS zone by asking the name servers that this machine is configured
+// with. Returns false if none of them knows the zone, or none answers in time.
 bool FindNameServers(const char* zone, btkDNSServers* servers, const btkTimeVal& timeOut);
 // Removes the servers that don't answer and sorts the others by how fast they answered. Returns
 // false if none did.
@@ -27,11 +29,12 @@ bool ProbeNameServers(const char* zone, btkDNSServers* servers, const btkTimeVal
 
 class btkDNSZoneTransfer {
  public:
-  // Starts a transfer. `timeOut` limits the search for the zone's servers; each server then has
-  // some more seconds to answer. Returns false while another transfer is open.
+  // Starts the transfer of a DNS zone, which lists its hosts. `timeOut` limits the search for the
+  // zone's servers; each server then has some more seconds to answer. Returns false while another
+  // transfer is open.
   bool Begin(const char* zone, const btkTimeVal& timeOut);
-  // Returns false at the end of the zone, when the connection fails, or when the server sends no
-  // host for some seconds. `name` may be null.
+  // Gets the next host of the zone. Returns false at the end of the zone, when the connection
+  // fails, or when the server sends no host for some seconds. `name` may be null.
   bool NextHost(win::SocketAddress* address, std::string* name);
   void End();
 

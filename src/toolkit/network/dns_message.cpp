@@ -15,7 +15,8 @@
 namespace {
 
 constexpr size_t kLongestLabel = 63, kLongestName = 253;
-// A label whose length has these bits set is a pointer: the rest of the name is at another offset.
+// A name consists of labels, each of which begins with its length. If these two bits of the length
+// are set, there is no label, but the offset at which the rest of the name stands.
 constexpr uint8_t kPointer = 0xC0;
 
 void putU16(std::string* bytes, uint16_t value) {
@@ -156,7 +157,8 @@ bool btkDNSMessage::ReadName(size_t* place, std::string* name) const {
     const uint8_t length = flag(at);
     if (length >= kPointer) {
       const size_t target = number(at) & 0x3FFF;
-      // A pointer must lead backwards, or the loop might never end.
+      // The rest of the name stands at the offset `target`. This must be before the part that was
+      // just read, or the loop might never end.
       if (target < HEADER || target >= first) return false;
       at = first = target;
       continue;

@@ -37,7 +37,7 @@ struct btkDNSRecord {
   uint32_t timeToLive;
 };
 
-// Compares names without regard to case.
+// Returns whether two names are equal, ignoring case.
 bool btk_dns_same_name(std::string_view a, std::string_view b);
 
 class btkDNSMessage {
@@ -49,7 +49,8 @@ class btkDNSMessage {
   explicit btkDNSMessage(std::string bytes) : bytes_(std::move(bytes)) {}
   const std::string& Bytes() const { return bytes_; }
 
-  // Builds a question with a random identifier. Returns false if the name isn't valid.
+  // Builds a question with a random identifier. `type` is the type of record that is asked for,
+  // such as DNS_TYPE_NS. Returns false if the name isn't valid.
   bool BuildQuery(std::string_view name, uint16_t type);
 
   uint16_t GetIdentifier() const { return number(0); }
@@ -76,7 +77,8 @@ class btkDNSMessage {
   bool RecordAddress(const btkDNSRecord& record, win::SocketAddress* address) const;  // of type A
   bool RecordName(const btkDNSRecord& record, std::string* name) const;               // of type NS
 
-  // Over a stream socket the length of the message comes first, in two bytes.
+  // The four functions below send and receive the whole message, and return false on failure. Over
+  // a stream socket the length of the message comes first, in two bytes.
   bool Send(btkDatagramSocket* socket, const win::SocketAddress& to) const;
   bool Send(btkStreamSocket* socket, const btkDeadline& deadline) const;
   bool Receive(btkDatagramSocket* socket, win::SocketAddress* from);
@@ -89,6 +91,7 @@ class btkDNSMessage {
   std::string bytes_;
 };
 
-// True if messages are logged when they are sent, to a file and to standard output. This is so if
-// the variable PRINT_DNS_STATS held the name of a folder when the log was first asked for.
+// Returns true if messages are logged when they are sent, to a file and to standard output. This is
+// decided only once: at that time, the environment variable PRINT_DNS_STATS has to contain the name
+// of a folder.
 bool ShouldPrintDNSStats();

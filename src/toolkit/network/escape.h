@@ -1,7 +1,7 @@
 // Escapes of single characters in web addresses and forms: '/' is sent as "%2f".
 //
-// The tests take 8-bit and 16-bit characters. Characters that aren't ASCII are sent as the bytes
-// that they have in 8-bit text.
+// The functions that test a character take 8-bit and 16-bit characters. Characters that aren't
+// ASCII are sent as the bytes that they have in 8-bit text.
 #pragma once
 
 #include "toolkit/unicode/ascii.h"
@@ -11,7 +11,8 @@ inline constexpr int BTK_ESCAPE_LENGTH = 3;
 bool btk_escape_is_reserved(char16_t c);   // ; / ? : @ & = + $ ,
 bool btk_escape_is_delimiter(char16_t c);  // < > # % "
 bool btk_escape_is_unwise(char16_t c);     // { } | \ ^ [ ] `
-// True for delimiters, unwise characters, blanks, control characters and all that aren't ASCII.
+// Returns true for characters that must not stand in an address as they are: blanks, control
+// characters, all that aren't ASCII, and the punctuation < > # % " { } | \ ^ [ ] `.
 bool btk_escape_is_unsafe(char16_t c);
 bool btk_escape_is_needed(char16_t c);  // unsafe or reserved
 
@@ -28,14 +29,16 @@ char btk_percent_decode(const Unit escape[BTK_ESCAPE_LENGTH]) {
   return static_cast<char>(btk_hex_value(escape[1]) << 4 | btk_hex_value(escape[2]));
 }
 
-// Writes a character, escaped if necessary, and returns the number of characters written: 1 or 3
-// for a byte, up to 9 for a 16-bit character, 0 for half of a surrogate pair.
+// The three functions below write a character, as an escape if necessary, and return the number of
+// characters written. That is 1 or 3 for a byte, up to 9 for a 16-bit character, and 0 for half of
+// a surrogate pair.
 int btk_escape(char c, char* text);
 int btk_escape(char16_t c, char* text);
 int btk_escape(char16_t c, char16_t* text);
 
-// Reads an escape such as "%2f" or a single character, and returns how many characters were read. A
-// '%' that doesn't begin an escape stands for itself. `count` becomes the number of bytes written:
-// 1, up to 4 for a 16-bit character or a surrogate pair, 0 for half of a pair.
+// Both functions read an escape such as "%2f", or else a single character, and return how many
+// characters they read. A '%' that doesn't begin an escape stands for itself. `count` becomes the
+// number of bytes written: 1, up to 4 for a 16-bit character or a surrogate pair, 0 for half of a
+// pair.
 int btk_unescape(const char* text, char* bytes, int* count);
 int btk_unescape(const char16_t* text, char* bytes, int* count);

@@ -31,8 +31,8 @@ bool codeOf(std::string_view line, int32_t* code) {
 
 bool goesOn(std::string_view line) { return line.size() > 3 && line[3] == '-'; }
 
-// Extracts the path from a reply such as: 257 "/a b" is the current folder. A quote inside the path
-// is doubled.
+// Gets the path from a server's reply such as: 257 "/a b" is the current folder. A quote inside the
+// path is doubled. Returns false if the reply contains no path.
 bool pathOf(std::string_view line, btkString* path) {
   const size_t begin = line.find('"');
   if (begin == line.npos) return false;
@@ -138,7 +138,8 @@ bool ftpIsClosing(int32_t code) {
   return std::find(std::begin(kCodes), std::end(kCodes), code) != std::end(kCodes);
 }
 
-// Looks at the next reply, which stays the next one. False when the server says nothing for a second.
+// Looks at the server's next reply without removing it, so that the next call finds it again.
+// Returns false when the server says nothing for a second.
 bool ftpConnection::peekReply(const ftpBudget& budget, ftpReply* reply) {
   const ftpBudget patience(std::min(budget.Left(), btkTimeVal(1, 0)));
   while (!ReadReply(input_, false, reply)) {
@@ -150,9 +151,10 @@ bool ftpConnection::peekReply(const ftpBudget& budget, ftpReply* reply) {
   return true;
 }
 
-// Whether a reply that was just read ends the transfer, and doesn't answer a command. Some servers end transfers with
-// 250, which is also the answer to DELE and others. Then the next reply tells: servers that answer during a transfer
-// end it later, and those that don't answer the command right after the transfer.
+// Returns whether a reply that was just read ends the file transfer; otherwise it answers a
+// command. Most codes occur in only one of these cases. But some servers end a transfer with 250,
+// which is also the answer to DELE and other commands. Then the next reply decides: if it answers a
+// command, this one has ended the transfer.
 bool ftpConnection::endsTransfer(const ftpReply& reply, const ftpBudget& budget) {
   if (owed_ == 0) return true;
   if (reply.code != kActionDone) return ftpIsClosing(reply.code);
@@ -160,7 +162,8 @@ bool ftpConnection::endsTransfer(const ftpReply& reply, const ftpBudget& budget)
   return peekReply(budget, &next) && (next.code == kActionDone || !ftpIsClosing(next.code));
 }
 
-// Keeps the reply for EndTransfer and answers true when it is the one that ends the open transfer.
+// If the reply belongs to the end of the open file transfer, keeps it for EndTransfer and returns
+// true.
 bool ftpConnection::keepIfClosing(const ftpReply& reply, const ftpBudget& budget) {
   if (!data_ || closing_ || !endsTransfer(reply, budget)) return false;
   closing_ = reply;
@@ -177,9 +180,9 @@ ftpResult ftpConnection::awaitOwnReply(const ftpBudget& budget, ftpReply* reply)
   }
 }
 
-// Skips the second reply to ABOR that some servers send, so the next command doesn't take it for
-// its own reply. The reply to TYPE can't be mistaken for it, and the server has accepted TYPE before
-// the transfer.
+// After the command ABOR, which ends a transfer, some servers send two replies. This skips the
+// second one, so that the next command doesn't take it for its own reply. For that it sends the
+// command TYPE, whose reply can't be mistaken for the one to ABOR.
 ftpResult ftpConnection::clearDoubt(const ftpBudget& budget) {
   if (!control_) return ftpNotConnected;
   if (doubt_ == Doubt::Open) {
@@ -225,7 +228,8 @@ bool ftpConnection::WriteCommand(const ftpCommand& command, const ftpBudget& bud
   ftpTrace("--> %s", isSecret ? line.substr(0, wordLength).c_str() : line.c_str());
 
   if (!control_->SetSendTimeout(budget.Left())) return false;
-  // Telnet signals that make a server look at its commands during a transfer.
+  // These bytes are signals of the Telnet protocol. They make a server look at its commands during
+  // a transfer.
   if (command.isUrgent) {
     constexpr struct {
       uint8_t byte;
@@ -371,7 +375,8 @@ ftpResult ftpConnection::Login(const char* user, const char* password, const cha
   if (PrintDir(&currentDir_, budget, reply) == ftpOk) homeDir_ = currentDir_;
   result = SendCommand({"REST", "0"}, budget, reply);
   if (result == ftpOk && reply->Class() != 3 && reply->code != kUnknown) {
-    // Some servers can resume files only in binary mode, while a connection starts in text mode.
+    // Some servers can continue a partial file only in binary mode, while a connection starts in
+    // text mode.
     result = SendCommand({"TYPE", "I"}, budget, reply);
     if (result == ftpOk) result = SendCommand({"REST", "0"}, budget, reply);
   }

@@ -49,8 +49,8 @@ struct ftpReply {
   int32_t code = 0;  // 0 if the reply had no code
   btkXArray<btkString> lines;
 
-  // The first digit of the code: 1 another reply will follow, 2 done, 3 the server needs a further
-  // command, 4 and 5 refused.
+  // Returns the first digit of the reply's code. It means: 1 another reply will follow, 2 done, 3
+  // the server needs a further command, 4 and 5 refused.
   int32_t Class() const { return code / 100; }
 };
 
@@ -86,17 +86,18 @@ class ftpConnection {
   void Close();  // also forgets the server, the user and the folder
   ftpResult Login(const char* user, const char* password, const char* account,
                   const ftpBudget& budget, ftpReply* reply = nullptr);
-  // Logs in with the data from GetLoginInfo.
+  // Logs in with the user and password that GetLoginInfo returns. Derived classes can override that
+  // function.
   ftpResult Login(const ftpBudget& budget, ftpReply* reply = nullptr);
   virtual bool GetLoginInfo(btkString* user, btkString* password, btkString* account);
   // Connects to the same server again, with the same user and folder. If `onlyIfClosed` is set, a
   // working connection is kept.
   ftpResult Reconnect(bool onlyIfClosed, const ftpBudget& budget, ftpReply* reply = nullptr);
 
-  // True if the server has sent something without being asked. The next command then returns that
-  // reply, and ftpFailed.
+  // Returns true if the server has sent a reply that belongs to no command, for example because it
+  // is going to close the connection. The next command returns that reply, and ftpFailed.
   bool HasPendingReply();
-  // Drops replies that nobody asked for. Returns false if the server has closed the connection.
+  // Drops replies that belong to no command. Returns false if the server has closed the connection.
   bool CheckConnection();
 
   const btkString& CurrentDir() const { return currentDir_; }
@@ -116,7 +117,7 @@ class ftpConnection {
   ftpResult Quit(const ftpBudget& budget, ftpReply* reply = nullptr);  // doesn't close
 
   // The following functions send any command. SendCommand returns ftpOk for every reply, Execute
-  // only if the reply has class 2.
+  // only if the reply says that the command was carried out (its code begins with 2).
   ftpResult SendCommand(const ftpCommand& command, const ftpBudget& budget,
                         ftpReply* reply = nullptr);
   ftpResult Execute(const ftpCommand& command, const ftpBudget& budget, ftpReply* reply = nullptr);
@@ -151,9 +152,9 @@ class ftpConnection {
   ftpResult OpenTransfer(const ftpCommand& command, int64_t offset, const ftpBudget& budget,
                          ftpReply* reply = nullptr);
 
-  // Read and Write set `count` after ftpEndOfData and ftpTimeout, too, so after a time-out the
-  // caller can continue from there. ftpFailed means that the connection broke, so the file is
-  // incomplete.
+  // Read and Write transfer a piece of the file. `count` becomes the number of bytes, also after
+  // ftpEndOfData and ftpTimeout, so after a time-out the caller can continue from there. ftpFailed
+  // means that the connection broke, so the file is incomplete.
   ftpResult Read(void* buffer, int32_t size, int32_t* count, const ftpBudget& budget);
   ftpResult Write(const void* buffer, int32_t size, int32_t* count, const ftpBudget& budget);
   ftpResult EndTransfer(const ftpBudget& budget, ftpReply* reply = nullptr);
@@ -213,21 +214,24 @@ class ftpConnection {
 
   std::unique_ptr<btkStreamSocket> control_, data_;
   std::string input_;  // bytes from the server that haven't been parsed yet
-  // Number of commands whose last reply hasn't been read yet, including the command of an open
+  // How many commands the server hasn't fully answered yet, including the one that began an open
   // transfer.
   int32_t owed_ = 0;
-  // The last reply to the open transfer, if it arrived while another command waited for its own
+  // The reply that ends the open transfer, if it arrived while another command waited for its own
   // reply.
   std::optional<ftpReply> closing_;
 
-  // State after ABOR, which some servers answer with one reply and others with two. Open: a second
-  // reply may still come. Asked: a TYPE command was sent, and its reply ends the doubt.
+  // After the command ABOR, which ends a transfer, some servers send two replies. This tells
+  // whether the second one may still arrive. Open: it may. Asked: a TYPE command was sent, and
+  // after the reply to that none can follow.
   Doubt doubt_ = Doubt::None;
 };
 
 // Inside the client: prints a line if tracing is on.
 void ftpTrace(const char* format, ...);
-// Inside the client: true if servers send this code at the end of a transfer.
+// Inside the client: returns true if a reply with this code can mean that a file transfer has
+// ended.
 bool ftpIsClosing(int32_t code);
-// Inside the client: returns ftpOk if the reply has the expected class.
+// Inside the client: returns ftpOk if the first digit of the reply's code is `expectedClass`.
+// Otherwise returns ftpRefused for an error, and ftpUnexpected for any other reply.
 ftpResult ftpResultOf(const ftpReply& reply, int32_t expectedClass);

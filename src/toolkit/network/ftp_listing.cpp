@@ -41,8 +41,9 @@ bool makeTime(btkTime* time, int year, int month, int day, const Clock& clock) {
                        BTK_TIME_LOCAL);
 }
 
-// Makes the time from a date without a year: the latest such date that isn't in the future. Dates
-// until tomorrow are accepted, because the server's clock or time zone may be ahead.
+// Makes a time from a date without a year, as listings show it for recent files. It becomes the
+// latest such date that isn't in the future. Dates until tomorrow are accepted, because the
+// server's clock or time zone may be ahead.
 void makeRecentTime(btkTime* time, int month, int day, const Clock& clock) {
   btkTime tomorrow;
   btk_time_now(&tomorrow);
@@ -120,7 +121,8 @@ ftpResult ftpConnection::ParseListLine(std::string_view line, ftpDirEntry* entry
 }
 
 // Some servers report a missing file within the listing, as "PATH: No such file or directory".
-// Turns such a listing into a reply with the code 550.
+// Turns such a listing into a reply with the code 550. For any other listing, does nothing and
+// returns ftpOk.
 ftpResult ftpConnection::CheckNoSuchFile(const char* path, std::string_view text,
                                          const ftpBudget& budget, ftpReply* reply) {
   constexpr int32_t kNoFile = 550;
@@ -159,7 +161,7 @@ ftpResult ftpConnection::readListing(const char* path, const TakeLine& takeLine,
       if (found != ftpOk) return found;
       isFirst = false;
     }
-    // The last line may lack its line feed.
+    // The last line may have no line feed, so add one.
     if (result == ftpEndOfData && !text.empty()) text += '\n';
     size_t begin = 0;
     for (size_t end; (end = text.find('\n', begin)) != text.npos; begin = end + 1) {

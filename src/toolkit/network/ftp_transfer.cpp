@@ -22,6 +22,7 @@ int numberUntil(std::string_view* text, char end, int largest) {
 }
 
 // Parses "(10,1,2,3,4,1)" without the first parenthesis: an address and its port in two bytes.
+// Returns false if the text has another form.
 bool parsePassive(std::string_view text, btkNetAddress* address) {
   int fields[6];
   for (int i = 0; i < 6; i++) {
@@ -35,7 +36,8 @@ bool parsePassive(std::string_view text, btkNetAddress* address) {
   return address->port > 0;
 }
 
-// Parses "(|||1025|)" without the first parenthesis: a port of the server's own host.
+// Parses "(|||1025|)" without the first parenthesis: a port of the server's own host. Returns false
+// if the text has another form.
 bool parseExtendedPassive(std::string_view text, btkNetAddress* address) {
   if (!text.starts_with("|||")) return false;
   text.remove_prefix(3);
@@ -192,8 +194,8 @@ ftpResult ftpConnection::Write(const void* buffer, int32_t size, int32_t* count,
   if (!data_) return ftpNoTransfer;
   const char* const bytes = static_cast<const char*>(buffer);
   while (*count < size) {
-    // A server doesn't send data during an upload, so if there is something to read, the connection
-    // has closed.
+    // A server doesn't send anything over the data connection during an upload. So if there is
+    // something to read, it is the end of the connection.
     if (data_->WaitFor(btkTimeVal(), btkSocket::ToRead) == btkSocket::Ready) return ftpFailed;
     if (data_->WaitFor(budget.Left(), btkSocket::ToWrite) != btkSocket::Ready) return ftpTimeout;
     data_->SetSendTimeout(budget.Left());
@@ -227,7 +229,7 @@ ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   if (!reply) reply = &own;
   const ftpCommand command = {"ABOR", "", true};
   if (!data_) return Execute(command, budget, reply);
-  // An unexpected reply means that the transfer has ended by itself.
+  // If there is a reply already, the transfer has ended by itself and needn't be aborted.
   if (closing_ || HasPendingReply()) {
     const ftpResult result = EndTransfer(budget, reply);
     return result == ftpOk ? ftpResultOf(*reply, 2) : result;
@@ -235,8 +237,8 @@ ftpResult ftpConnection::Abort(const ftpBudget& budget, ftpReply* reply) {
   *reply = {};
   if (!control_ || !WriteCommand(command, budget)) return control_ ? ftpFailed : ftpNotConnected;
 
-  // The server sends two replies: one to the transfer, which may have ended meanwhile, and one to
-  // ABOR.
+  // The server sends two replies. The first one, which is read here, belongs to the transfer, and
+  // the second one to the command ABOR. The transfer may have been completed before ABOR arrived.
   ftpResult result = awaitReply(budget, reply);
   if (result != ftpOk) return result;
   closing_ = *reply;

@@ -39,8 +39,9 @@ bool readSystemResolver(btkString* domain, Servers* servers) {
   return btk_dns_read_resolver(text.str().c_str(), domain, servers);
 }
 
-// Reads the settings of each network device together with the common ones, until domain and servers
-// are known.
+// Determines the domain and the name servers, and returns true if both are known. Reads the
+// settings of one network device after another, and completes them with the settings for all
+// devices.
 bool readDevices(const btkString& commonDomain, const Servers& commonServers, btkString* domain,
                  Servers* servers) {
   const btkString services = "SYSTEM\\CurrentControlSet\\Services\\Tcpip\\";

@@ -46,8 +46,8 @@ void ListeningStream::run() {
   changed_.notify_all();
 }
 
-// Waits until the condition is true. The main thread runs what other threads ask of it meanwhile,
-// because the engine may need it.
+// Waits until the function `condition` returns true. If this is the main thread, it also does the
+// work that other threads ask of it during the wait, because the browser engine may need that.
 template <class Condition>
 bool ListeningStream::wait(const btkTimeVal& timeOut, const Condition& condition) {
   const btkDeadline deadline(timeOut);

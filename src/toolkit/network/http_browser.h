@@ -23,13 +23,14 @@ struct btkHTTPBrowserRequest {
 class btkHTTPBrowserEngine {
  public:
   virtual ~btkHTTPBrowserEngine() = default;
-  // Performs a request and passes the response to `listener`. It should return soon after a
-  // function of the listener has returned false. Returns false if the connection broke.
+  // Performs an HTTP request with the application's browser engine, and passes the response to
+  // `listener`. It should return soon after a function of the listener has returned false. Returns
+  // false if the connection broke.
   virtual bool Perform(const btkHTTPBrowserRequest& request, ListeningStream& listener) = 0;
 };
 
-// Passes a response from the engine's thread to its reader. The engine has to wait while a megabyte
-// is unread.
+// Hands a response over from the thread in which the browser engine runs to the thread that reads
+// the response. The engine has to wait while a megabyte is unread.
 class ListeningStream {
  public:
   ListeningStream(btkHTTPBrowserEngine* engine, const btkHTTPBrowserRequest& request);
@@ -65,7 +66,8 @@ class ListeningStream {
 
 class btkHTTPBrowserStream : public btkHTTPStreamBase {
  public:
-  // The caller keeps ownership of the engine.
+  // Makes a stream for HTTP requests. They are performed by `engine`, a browser engine that the
+  // application provides. The caller keeps ownership of the engine.
   explicit btkHTTPBrowserStream(btkHTTPBrowserEngine* engine);
   ~btkHTTPBrowserStream() override;
   bool IsCut() const override;
@@ -94,6 +96,7 @@ class btkHTTPBrowserStream : public btkHTTPStreamBase {
   btkFileStream bodyFile_;
   btkFSEntry bodyEntry_;
   std::unique_ptr<ListeningStream> listener_;
-  // Still attached to the stream after it was closed, so it is kept until the next response.
+  // The body of the last response. This stream still refers to it after it was closed, so it is
+  // kept until the next response.
   std::unique_ptr<Body> body_;
 };

@@ -11,7 +11,8 @@ namespace {
 
 using fuzz::check;
 
-// A message that was read and can be written must be readable again.
+// Reads a message from the bytes. If that works and the message can be written, checks that it can
+// be read again.
 template <class Message>
 void readMessage(const std::string& bytes) {
   std::stringbuf from(bytes), to;

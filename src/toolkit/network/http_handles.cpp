@@ -69,12 +69,13 @@ btkHTTPWait btk_http_list_wait(btk_httpstream_list* list, btkIHTTPStream** handl
                                int32_t seconds) {
   const btkDeadline deadline(timeOf(seconds));
   do {
-    // A response that arrived together with an earlier one doesn't fire its event again, so each
-    // handle is checked first.
+    // Look at each request before waiting: two responses may have arrived together, and the event
+    // of the second one isn't signalled again.
     for (btkEvent* event : btk_httpstream_list(*list)) {
       auto* stream = static_cast<btkIHTTPStream*>(event->Object());
       btkTimeVal now;
-      // After a redirect the stream is still waiting for its response.
+      // If the response was a redirect, the request was sent again and still has no final response.
+      // So go on with the next one.
       if (!event->Confirm() || !stream->WaitResponse(&now)) continue;
       list->Remove(event);
       delete event;

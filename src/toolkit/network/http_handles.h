@@ -18,8 +18,8 @@ enum btkHTTPWait : int32_t {
   BTK_HTTP_OTHER_STATUS = -2,  // the status isn't 200; GetStatus of the handle returns it
 };
 
-// Sends a GET request without waiting for the response. Returns null if the server can't be
-// reached.
+// Sends a GET request and returns its handle without waiting for the response; btk_http_wait does
+// that. Returns null if the server can't be reached.
 btkIHTTPStream* btk_http_open(const char* url);
 // Sends a GET request and waits for the response. Returns null if there is none or its status isn't
 // 200.
@@ -45,10 +45,11 @@ class btk_httpstream_event : public btkICLStream::Event {
 
 using btk_httpstream_list = btkEvent::List;
 
-// Adds a handle to the list. If the list is null, a new one is made.
+// Adds a request to a list and returns the list. If `list` is null, a new one is made.
 btk_httpstream_list* btk_http_list_add(btk_httpstream_list* list, btkIHTTPStream* handle);
 void btk_http_list_free(btk_httpstream_list* list);
 
-// Waits for the first response in the list. `handle` becomes its handle, which is removed from the
-// list.
+// Waits until one of the requests in the list has its response. `handle` becomes that request,
+// which is removed from the list. Returns BTK_HTTP_OK, BTK_HTTP_OTHER_STATUS if the status of the
+// response isn't 200, or BTK_HTTP_TIMED_OUT.
 btkHTTPWait btk_http_list_wait(btk_httpstream_list* list, btkIHTTPStream** handle, int32_t seconds);

@@ -15,7 +15,8 @@ bool isOrdinaryFile(const btkFSEntry& file) {
   return disk.stat(disk.existingPath(file.MB()).c_str(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
-// False for names that would lead out of the root folder or to another drive.
+// Returns whether a name in a request is safe. Names that would lead out of the server's folder or
+// to another drive aren't.
 bool isSafe(std::string_view name) {
   const bool isDrive = name.size() > 1 && name[1] == ':';
   return name != ".." && !isDrive && std::none_of(name.begin(), name.end(), [](unsigned char c) {
@@ -62,8 +63,8 @@ void btkHTTPStream::sendResponse() {
 
 void btkHTTPStream::ProcessGet() {
   stdout_printf("GET request with mRequest.URI = %s\n", withoutUser(request.uri).c_str());
-  // A path with a colon could be mistaken for an address, so only targets without a leading slash
-  // are parsed as addresses.
+  // Some clients send a whole address instead of a path. Only a text without a slash at its start
+  // can be one; a path may contain a colon, too.
   if (btkURL url; !request.uri.starts_with('/') && btk_url_parse(request.uri, &url)) {
     request.uri = url.path;
   }

@@ -24,14 +24,15 @@ class btkHTTPStream : public btkSocketStream {
   void ProcessRequest();  // answers every method but GET with "Bad Request"
   void SendBadRequest();
 
-  // The requested file, after a GET that was answered with 200.
+  // Returns the file that was asked for, after a GET request that was answered with the status 200.
   const btkFSEntryInfo& File() const { return file_; }
 
   httpRequest request;
   httpResponse response;
 
  protected:
-  // Returns true to redirect the client from an existing file to `location`.
+  // Can send a client elsewhere: called for each existing file that is asked for. If it returns
+  // true, the client is told to ask for `location` instead.
   virtual bool GetRedirect(const std::string& /*path*/, std::string* /*location*/) { return false; }
 
  private:

@@ -1,5 +1,5 @@
-// Inside the library: helpers for the syntax of HTTP, where only ASCII letters have cases and white
-// space means blanks and tabs.
+// Inside the library: helpers for the syntax of HTTP. Only ASCII letters are converted to lower
+// case, and white space means blanks and tabs.
 #pragma once
 
 #include <string>
@@ -19,8 +19,8 @@ inline std::string_view httpTrimmed(std::string_view text) {
   return text.substr(begin, text.find_last_not_of(" \t") + 1 - begin);
 }
 
-// Returns the text before the separator and removes both from `text`. Without a separator that is
-// the whole text.
+// Removes the text up to the first separator, and the separator itself, from `text`. Returns the
+// removed text without the separator. If there is no separator, this is the whole text.
 inline std::string_view httpTakeUntil(std::string_view* text, char separator) {
   const std::string_view part = text->substr(0, text->find(separator));
   text->remove_prefix(part.size() < text->size() ? part.size() + 1 : part.size());

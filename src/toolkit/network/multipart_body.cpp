@@ -194,7 +194,8 @@ bool btkIMPStream::NextPart() {
   base64_.Release();
   Attach(&parts_, Serializer());
   if (!isThere) SetState(BTK_STREAM_END);
-  // The parts were read from the buffer of `source_`, so its state has to be updated here.
+  // The parts were read directly from the buffer of `source_`. So `source_` doesn't know yet that
+  // the data has ended, and has to be told.
   if (!isThere && source_->IsCut()) source_->SetState(BTK_STREAM_END);
   return isThere;
 }

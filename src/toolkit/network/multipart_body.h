@@ -27,7 +27,8 @@ struct btkMPHeader {
   std::optional<btkMPParameters> parameters;  // name="value" after the header's value
 };
 
-// The headers of a part, in their order. Names are compared without regard to case, except by Find.
+// The headers of a part, in their order. All functions ignore the case of header names, except
+// Find.
 class btkMPHeaders {
  public:
   // Adds a header. Returns false if it has neither a value nor parameters, if the same header
@@ -36,8 +37,8 @@ class btkMPHeaders {
   bool AddHeader(std::string_view name, std::string_view value,
                  std::optional<btkMPParameters> parameters = {});
   bool ParseLine(std::string_view line);  // returns false if the line has no colon
-  // Reads headers up to the empty line, or to the first line that isn't a header. Returns false if
-  // there was none or there were too many.
+  // Reads headers up to an empty line, or up to the first line that isn't a header. Returns false
+  // if there was none or there were too many.
   bool Read(btkIStream& from);
   void Clear() { headers_.clear(); }
 
@@ -46,7 +47,9 @@ class btkMPHeaders {
   int32_t Find(std::string_view name) const;  // -1 if not found
   // Returns the value of the first header of that name, or "".
   std::string GetValue(std::string_view name) const;
-  // Returns the parameters of the first header of that name, or null.
+  // Returns the parameters of the first header of that name, such as name="part" in the header
+  // 'Content-Disposition: form-data; name="part"'. Returns null if the header or its parameters are
+  // missing.
   btkMPParameters* GetParams(std::string_view name);
 
   std::string ToString() const;  // the headers as they are written
@@ -63,12 +66,13 @@ std::string btkMPMakeBoundary();
 
 class btkOMPStream : public btkOStream {
  public:
-  // Writes to the buffer of `target`. If the boundary is empty, a random one is made.
+  // Starts a multipart body, which is written to the buffer of `target`. `boundary` is the text
+  // that separates the parts; if it is empty, a random one is made.
   void Open(btkOStream* target, std::string_view boundary);
   const std::string& Boundary() const { return boundary_; }
 
-  // These headers are written before the first part. If the content type has parameters, the
-  // boundary is added to them.
+  // Sets the headers of the whole body, which are written before the first part. If the content
+  // type has parameters, the boundary is added to them.
   void SetDocumentHeaders(btkMPHeaders headers) { documentHeaders_ = std::move(headers); }
 
   bool BeginPart(btkMPHeaders headers, bool isBase64);
@@ -88,11 +92,12 @@ class btkOMPStream : public btkOStream {
 class btkIMPStream : public btkIStream {
  public:
   void Open(btkIStream* source, std::string_view boundary);
-  // Skips the rest of the current part and goes to the next. Returns false if there is none; if the
-  // data was cut off, the stream is also BAD.
+  // Skips the rest of the current part and goes to the next one. Returns false if there is none. If
+  // that is because the data was cut off, the stream's state is also BTK_STREAM_BAD.
   bool NextPart();
   void DecodeBase64();  // until the end of the part
-  // True if the data was cut off, the last boundary is missing or a part isn't valid Base64.
+  // Returns true if the data was cut off, the last boundary is missing or a part isn't valid
+  // Base64.
   bool IsCut() const override {
     return (source_ && source_->IsCut()) || parts_.IsCut() || base64_.IsDamaged();
   }

@@ -96,7 +96,8 @@ Cache& cache() {
   return *connections;
 }
 
-// False if the connection was closed or the server has sent something without being asked.
+// Returns whether a connection that was kept can be used for another request. It can't if the
+// server has closed it, or has sent something without being asked.
 bool isUsable(const btkNMSConnection& connection) {
   return connection->CheckInput() == btkInput::Idle;
 }
@@ -157,8 +158,9 @@ btkIStream& btkNMSReadMarker(btkIStream& from) {
 
 namespace {
 
-// Performs a request. `write` writes the arguments of the command, `read` reads the results after a
-// success.
+// Sends a command to the name server, which keeps a list of running processes, and reads the
+// answer. The function `write` writes the arguments of the command; `read` reads the results after
+// a success.
 template <class Write, class Read>
 btkNMSResult request(const btkNMSAddress& address, Command command, const Write& write,
                      const Read& read) {
@@ -170,7 +172,9 @@ btkNMSResult request(const btkNMSAddress& address, Command command, const Write&
   connection->Flush();
   uint8_t status = command;
   *connection >> status;
-  // The state BAD means a time-out or an error, not just a closed connection.
+  // `status` is 0 for success or tells why the request has failed. BTK_STREAM_BAD means a time-out
+  // or an error. It isn't set if the server has merely closed the connection; `status` is then
+  // still the number of the command.
   if (connection->State() & BTK_STREAM_BAD) status = btkNMSError::NO_CONNECTION;
   const bool alwaysAnswers = command == UNREGISTER || command == REQUEST_TEXT;
   if (status == 0 || alwaysAnswers) read(*connection);

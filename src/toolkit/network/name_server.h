@@ -17,8 +17,9 @@
 int32_t btkNMSPort();  // from the variable ZOKNMSPORT, or else 4639
 
 struct btkNMSAddress {
-  // A null host or this machine's own name means the local server. All other hosts count as remote,
-  // even "localhost".
+  // Each machine can have a name server, which keeps a list of the processes there. Makes the
+  // address of the one on `host`. Null, or this machine's own name, stands for this machine and
+  // sets `isLocal`. All other texts count as another machine, even "localhost".
   explicit btkNMSAddress(const char* host = nullptr);
 
   int32_t port;  // btkNMSPort
@@ -26,8 +27,9 @@ struct btkNMSAddress {
   bool isLocal;
 };
 
-// Why a request failed. NO_CONNECTION is set by this client, all other codes come from the server.
-// If the server closes the connection without an answer, the code is the number of the command.
+// Why a request to the name server, which keeps a list of running processes, has failed.
+// NO_CONNECTION is set by this client, all other codes come from the server. If the server closes
+// the connection without an answer, the code is the number of the command.
 struct btkNMSError {
   enum Code : uint8_t { NO_CONNECTION = 2, NOT_RECOGNIZED = 3, NOT_AUTHORIZED = 6 };
   btkString host;
@@ -97,22 +99,26 @@ bool btkNMSLaunchForEntry(const btkNMSServiceEntry& entry, const char* a, const 
 bool btkNMSRefreshEntry(btkNMSServiceEntry* entry);
 
 // ---- Connections, for other commands
-//
-// A command consists of the number 100 as four bytes, the least significant first, one byte for the
-// command, and its arguments in network byte order. The server answers with a byte, 0 for success,
-// and keeps the connection open for the next command.
 
+// A connection to the name server, which keeps a list of running processes. A command consists of
+// the number 100 as four bytes, the least significant first, one byte for the command, and its
+// arguments in network byte order. The server answers with a byte, 0 for success, and keeps the
+// connection open for the next command.
 using btkNMSConnection = std::unique_ptr<btkTimedSocketStream>;
 
-// Returns null if the server can't be reached.
+// Connects to the name server at this address, which keeps a list of the processes on its machine.
+// Returns null if it can't be reached.
 btkNMSConnection btkNMSConnect(const btkNMSAddress& address);
-// Closes the connection or keeps it for the next request. Up to 16 connections to the local server
-// are kept, unless they failed.
+// Gives back a connection to a name server (btkNMSConnect) after use. It is closed, or kept for the
+// next request: up to 16 connections to the name server of this machine are kept, unless they
+// failed.
 void btkNMSRelease(const btkNMSAddress& address, btkNMSConnection connection);
 btkNMSConnection btkNMSCacheTake(int32_t port);
 bool btkNMSOpenCommand(const btkNMSAddress& address, btkNMSConnection* connection, uint8_t command);
 
-// Writes the marker "NMSV", which precedes the arguments of some commands.
+// Writes the four letters "NMSV". Some commands to the name server need them before their
+// arguments.
 btkOStream& btkNMSWriteMarker(btkOStream& to);
-// Reads the marker "NMSV". If it is missing, the stream's state becomes FAILED.
+// Reads the four letters "NMSV", which btkNMSWriteMarker writes. If they are missing, the stream's
+// state becomes FAILED.
 btkIStream& btkNMSReadMarker(btkIStream& from);

@@ -56,8 +56,8 @@ bool btkNMSPingProcessor::Send(btkIPAddressFactory* targets, std::string_view me
   btkString host;
   if (!btk_host_name(&host)) return false;
   service_ = service;
-  // Servers return this text with their answers. The number at its end is constant, because each
-  // processor has its own sockets.
+  // Servers send this text back with their answers, so these can be recognised. The number at its
+  // end is always 0, because each object of this class has its own sockets.
   requestId_ = std::string("nmsping:") + host.c_str() + '0';
   std::string bytes;
   for (const std::string& text : {service_, requestId_}) bytes.append(text).push_back(0);
@@ -85,8 +85,8 @@ btkDatagramSocket* btkNMSPingProcessor::GetSocket(int family) {
   return socket;
 }
 
-// Sends a datagram and waits while the system has no buffer for it. Returns false if that lasts too
-// long. Targets that can't be reached are skipped.
+// Sends a datagram. If the system has no buffer for it at the moment, waits and tries again;
+// returns false if that lasts too long. Returns true even if the target can't be reached.
 bool btkNMSPingProcessor::sendTo(const SocketAddress& target, std::string_view bytes) {
   btkDatagramSocket* socket = GetSocket(target.family);
   bool isSent = false;

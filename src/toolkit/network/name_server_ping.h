@@ -19,8 +19,9 @@
 #include "toolkit/network/address_factory.h"
 #include "toolkit/network/name_server.h"
 
-// Returns true if the service answers at that address. Asks once, and again every three seconds for
-// as long as `seconds` say.
+// Returns true if the service with this name answers at the address. A null `service` means the
+// name server, which keeps a list of running processes. Asks at once, and then every three seconds
+// until `seconds` have passed.
 bool btkNMSProbe(const btkNMSAddress& address, const char* service, int32_t seconds);
 
 class btkNMSPingProcessor {
@@ -29,28 +30,33 @@ class btkNMSPingProcessor {
   virtual ~btkNMSPingProcessor() = default;
   btkNMSPingProcessor(const btkNMSPingProcessor&) = delete;
 
-  // The following functions send a request to all targets and then wait for answers until the time
-  // is over or one of the functions below returns false. They return false if the request couldn't
-  // be sent, or not to all targets.
+  // The following functions send a request to all machines in `targets` and then wait for answers.
+  // They stop when the time is over, or when OnReply or OnProgress returns false. They return false
+  // if the request couldn't be sent, or not to all machines.
   bool Send(btkIPAddressFactory* targets, std::string_view message, const btkTimeVal& timeOut,
             const char* service);
   bool Query(btkIPAddressFactory* targets, const btkNMSRecord& query, const btkTimeVal& timeOut,
              const char* service);
 
-  // How many steps the wait is divided into, each followed by OnProgress.
+  // Divides the time of waiting for answers into this number of steps. After each of them
+  // OnProgress is called.
   void SetSteps(int32_t steps) { steps_ = steps; }
 
   int32_t port;  // port of the servers, from the variable ZOKNMSPORT
 
  protected:
-  // The OnXxx functions return false to stop waiting.
+  // While this object waits for answers, it calls OnReply for each answer, and OnProgress after
+  // each part of the waiting time (SetSteps). HandleAck calls OnRecord with the record that an
+  // answer contains. To stop waiting, these functions return false.
   virtual bool OnReply(const win::SocketAddress& sender, std::string_view data) = 0;
   virtual bool OnProgress(int32_t /*stepsLeft*/) { return true; }
   virtual bool OnRecord(const win::SocketAddress& /*sender*/, const btkNMSRecord& /*record*/) {
     return true;
   }
 
-  // Can be called by OnReply: reads the record in an answer and passes it to OnRecord.
+  // Can be called by OnReply. If the answer `data` contains a record, which describes a process,
+  // calls OnRecord with it and returns the result: false to stop waiting for answers. Returns true
+  // if the answer contains no record.
   bool HandleAck(const win::SocketAddress& sender, std::string_view data);
 
  private:

@@ -102,8 +102,9 @@ bool put(std::span<char>* room, const std::string& bytes) {
 
 void addText(std::string* bytes, std::string_view text) { bytes->append(text).push_back(0); }
 
-// Appends a record to `bytes`. Returns false if one of its keys is empty, because an empty key
-// marks the end of a record.
+// Appends a request to the name server to `bytes`, as it is sent in a datagram: the name of the
+// request, and a record with texts such as "Name" = "server 7". Returns false if a text has an
+// empty key, because an empty key marks the end of a record.
 bool addRecord(std::string* bytes, std::string_view request, const btkNMSRecord& record) {
   if (record.Has("")) return false;
   addText(bytes, request);

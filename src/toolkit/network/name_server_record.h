@@ -38,8 +38,9 @@ class btkNMSRecord {
   void Clear() { texts_.clear(); }
   const std::map<std::string, std::string, std::less<>>& Texts() const { return texts_; }
 
-  // True if this record contains all texts of the query and belongs to the query's process, if the
-  // query has one.
+  // A record describes a process by texts such as "Name" = "server 7". Returns true if this record
+  // contains all texts of `query`, with the same keys. If `query` also has the number of a process,
+  // this record must belong to that process.
   bool Matches(const btkNMSRecord& query) const;
   bool HasProcess() const { return process != NO_PROCESS && process != BAD_PROCESS; }
   bool ProcessIsAlive() const;
@@ -53,23 +54,27 @@ class btkNMSRecord {
 std::ostream& operator<<(std::ostream& to, const btkNMSRecord& record);
 
 btkOStream& operator<<(btkOStream& to, const btkNMSRecord& record);
-// Reads a record. After a failure it has no texts.
+// Reads a record, which describes a process by its number and by texts such as "Name" = "server 7".
+// After a failure the record has no texts.
 btkIStream& operator>>(btkIStream& from, btkNMSRecord& record);
-// Reads several records and adds them to `records`.
+// Reads several records, each of which describes a running process, and adds them to `records`.
 btkIStream& btkNMSReadRecords(btkIStream& from, std::vector<btkNMSRecord>* records);
 
-// ---- Datagrams
-//
-// After a success, the functions for datagrams move the start of `data` or `room` behind what was
-// read or written.
+// ---- Datagrams. After a success, `room` or `data` begins behind what was written or read
 
-// Writes a record. Returns false if there isn't enough room.
+// Writes a request to the name server, which keeps a list of running processes, to the start of
+// `room`. The request consists of its name and a record that describes a process. Removes the bytes
+// used from `room`. Returns false if there isn't enough room.
 bool btkNMSPutRecord(std::span<char>* room, std::string_view request, const btkNMSRecord& record);
 bool btkNMSTakeRecord(std::string_view* data, std::string* request, btkNMSRecord* record);
-// Reads a text up to its terminating zero.
+// Reads a text up to its terminating zero and removes both from the start of `data`. Returns false
+// if there is no terminating zero.
 bool btkNMSTakeText(std::string_view* data, std::string_view* text);
 
-// Write requests to a service; those without a `service` parameter go to the name server itself.
+// The functions below write a request to the start of `room`, and remove the bytes used from
+// `room`. The request is for the service with the name `service`. Without such a parameter it is
+// for the name server, which keeps a list of running processes. The functions return false if there
+// isn't enough room.
 bool btkNMSMakeRequest(std::span<char>* room, const char* service, const char* request,
                        const btkNMSRecord& record);
 bool btkNMSMakePing(std::span<char>* room, const char* service);

@@ -102,7 +102,7 @@ bool btkAuxWindowMessage(void* window, btkAuxMessage message, const btkAuxCall* 
       return true;
     case btkAuxMessage::Timer:
       beIdle();
-      // The window may have been destroyed by the idle function.
+      // The function aux.idle, which was just called, may have destroyed the window.
       if (aux.window) btkMainThread.setTimer(window, aux.idle ? 100 : 250);
       return true;
     case btkAuxMessage::Call:

@@ -13,14 +13,15 @@
 
 struct btkMainThreadHooks {
   int32_t (*poll)();  // does the work that waits for the main thread
-  // Runs a call of another thread, which waits for its end.
+  // Carries out, in the main thread, a call that another thread has asked for and waits for. The
+  // arguments are the two numbers that the other thread has put into its btkAuxCall.
   void (*call)(uint64_t first, uint64_t second);
 
-  // ---- Functions of a window system that passes its messages to btkAuxWindowMessage
-  //
-  // Set all functions of the window system or none.
+  // ---- A window system that passes messages to btkAuxWindowMessage. Set all functions or none
 
-  // Makes a hidden window of the class "BtkAuxWndClass". Returns null on failure.
+  // Makes a hidden window, by which other threads can send messages to the main thread. Its class
+  // is "BtkAuxWndClass". Returns the window, or null on failure. `instance` is the argument that
+  // the application has passed to btkAuxWindowCreate.
   void* (*createWindow)(void* instance);
   void (*destroyWindow)(void* window);
   void (*setTimer)(void* window, uint32_t milliseconds);  // sends one Timer message; 0 cancels it
@@ -33,9 +34,12 @@ extern btkMainThreadHooks btkMainThread;
 using btkPollRoutine = int32_t (*)();
 using btkPostRoutine = void (*)(btkPollRoutine routine, void* argument);
 
-// Starts the poller, or ends its use if `post` is null. Every start must be ended, or the library
-// can't be unloaded. Returns the number of users, or 0 if a start failed. The `post` function of
-// the first user serves all of them.
+// Starts the poller, a thread that makes the main thread call btkAsyncPollRoutine every 10
+// milliseconds. It is shared: each part of the program that needs it calls this function, and calls
+// it again with a null `post` when it no longer needs it. After the last of these calls the thread
+// ends; until then this library can't be unloaded. Returns how many still need the thread, or 0 if
+// it couldn't be started. `post` is a function that lets the main thread call a routine. Only the
+// `post` of the first caller is used.
 int32_t btkAsyncPollerStart(btkPostRoutine post);
 int32_t btkAsyncPollRoutine();  // returns the result of btkMainThread.poll, or 0 in other threads
 
@@ -48,8 +52,8 @@ class AsyncPollerThread : public thrThread {
 
  private:
   std::mutex starting_;
-  // Number of runs that the thread still has to make. A start while the thread is ending adds
-  // another run.
+  // `lives_` is the number of times that the thread still has to run: a start while the thread is
+  // ending makes it run once more. `users_` is the number of callers that still need the thread.
   std::atomic<int32_t> lives_{0}, users_{0};
   std::atomic<btkPostRoutine> post_{nullptr};
 };
@@ -71,7 +75,9 @@ void btkAuxWindowCreate(void* instance, void (*idle)());
 void btkAuxWindowDestroy();
 void* btkAuxWindowGet();  // null while the window is disabled
 void btkAuxWindowEnable(bool isEnabled);
-// Handles a message of the window system. Returns false if it belongs to another window.
+// Handles a message that the window system has sent to the hidden window, through which other
+// threads have work done by the main thread. Returns false if `window` is another window. `call` is
+// only needed for btkAuxMessage::Call.
 bool btkAuxWindowMessage(void* window, btkAuxMessage message, const btkAuxCall* call = nullptr);
 
 // ---- A channel in which one thread sends requests and another answers each of them
@@ -80,20 +86,23 @@ class btkThrSPSCSignaller {
  public:
   virtual ~btkThrSPSCSignaller() = default;
 
-  // Sends a request, and further ones for as long as OnReply returns them. Returns the last reply,
-  // or -1 after an error. While it waits, the main thread calls Pump if `pumps` is set; other
-  // threads call it if the poller has users.
+  // Sends a request to the thread that calls Wait, and waits for its reply. Then calls OnReply,
+  // which can ask for another request to be sent. Returns the last reply, or -1 after an error.
+  // During the wait it can do other work by calling Pump. In the main thread it does that if
+  // `pumps` is set, in other threads while the thread of btkAsyncPollerStart is in use.
   int32_t Send(int32_t request, bool pumps);
 
   // ---- For the thread that answers
 
-  // Waits for a request. Returns -1 if none can come any more. Bit 31 is set in requests from the
-  // main thread.
+  // Waits until another thread sends a request, which is a number, and returns that number. Returns
+  // -1 if no request can come any more. Bit 31 is set in requests from the main thread.
   int32_t Wait();
   void Reply(int32_t reply);
 
  protected:
-  // OnReply returns END, AGAIN to repeat the request, or the next request.
+  // A thread sends requests, which are numbers, and OnReply is called for each reply. It returns
+  // what to do next: END to send nothing more, AGAIN to repeat the request, or the number of the
+  // next request.
   enum Next : int32_t { END = -1, AGAIN = -2 };
 
   virtual bool Pump(int32_t argument) = 0;  // does other work; true if there was any

@@ -1,4 +1,4 @@
-// Inside tests: a host that never accepts a connection, like a machine that is switched off.
+// For tests: a host that never accepts a connection, like a machine that is switched off.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -42,8 +42,8 @@ std::u16string userName() {
   return plat::ToUtf16(name.empty() ? "nobody" : name);
 }
 
-// The user's name in several forms. Each has a fixed buffer, so that callers can go on using a
-// pointer after the name was changed.
+// The user's name: as it is now, as it was before the last change, and in capitals. Each form has a
+// buffer that is never freed, so that callers can go on using a pointer after the name was changed.
 struct User {
   using Name = char16_t[kUserRoom];
   Name name = {}, before = {}, upper = {};
@@ -64,8 +64,8 @@ struct KnownHost {
   uint64_t lastUse = 0;
 };
 
-// Whether a known host has this name. A name without a domain matches the first part of the host's
-// full name.
+// Returns whether `name` is a name of a host that was looked up before. A name without a domain,
+// such as "www", matches the first part of the host's full name.
 bool isNamed(const KnownHost& host, const std::string& name) {
   if (!host.addresses) return false;
   const char* whole = host.addresses->name ? host.addresses->name : "";
@@ -133,7 +133,7 @@ const char16_t* btk_user_name_upper() {
 }
 
 const char16_t* btk_set_user_name(const char16_t* name) {
-  // A copy, since `name` may be one of the buffers here.
+  // Make a copy first, since `name` may be one of the buffers that are changed here.
   const std::u16string given = name ? name : u"";
   User::set(userNames().before, userNames().name);
   if (name) User::set(userNames().name, given);

@@ -35,10 +35,12 @@ inline bool btk_is_nan(const double* value) { return std::isnan(*value); }
 
 // ---- The user's name, with at most 31 characters
 
-// Returns "nobody" if the name is unknown. btk_set_user_name changes the text in place.
+// Returns the user's name, or "nobody" if it is unknown. btk_set_user_name changes the returned
+// text in place.
 const char16_t* btk_user_name();
 const char16_t* btk_user_name_upper();
-// Returns the previous name; null changes nothing.
+// Changes the user's name, for this process only, and returns the previous one. Null changes
+// nothing.
 const char16_t* btk_set_user_name(const char16_t* name);
 void btk_login_name(char* name, size_t room);  // "" when the system doesn't know the user
 
@@ -47,12 +49,14 @@ void btk_login_name(char* name, size_t room);  // "" when the system doesn't kno
 const char16_t* btk_host_name();
 const char16_t* btk_display_host();  // the host of the variable DISPLAY, or this one
 
-// Returns all addresses of a host; the first record has its full name. The records are valid until
-// 30 other hosts have been looked up. Null for an unknown host.
+// Looks up a host and returns a list of its addresses; the first element also has the host's full
+// name. The list is valid until 30 other hosts have been looked up. Returns null for an unknown
+// host.
 const win::AddressRecord* zem_gethostbyname(const char* host);
 
 using btkAddressBytes = uint8_t[32];
-// Get the bytes of an address. Return their number: 4, 16, or 0 if there is no address.
+// The two functions below get the bytes of the address of a host, or of this machine. They return
+// the number of bytes: 4, 16, or 0 if there is no address.
 int32_t btk_host_address(const char* host, btkAddressBytes& address);
 int32_t btk_own_address(btkAddressBytes& address);
 void btk_own_address_text(char* text, size_t room);  // "" when there is no address

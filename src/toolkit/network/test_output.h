@@ -1,4 +1,4 @@
-// Inside tests: returns the whole output of a program or a stream.
+// For tests: returns the whole output of a program or a stream.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -15,7 +15,8 @@ class btkTimedSocketStream::TimedSocket : public btkStreamSocket {
            btkStreamSocket::SendData(bytes, length, count, isUrgent);
   }
   bool isReady(Condition condition) const {
-    // The deadline is checked first, because a peer that never pauses would always be ready.
+    // Look at the deadline first: for a peer that sends without a pause, waiting would always
+    // succeed.
     const Waited waited = deadline_->HasPassed() ? TimedOut : WaitFor(deadline_->Left(), condition);
     if (waited == TimedOut) win::SetLastError(win::SOCKET_TIMED_OUT);
     return waited == Ready;

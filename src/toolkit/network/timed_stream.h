@@ -20,6 +20,7 @@ class btkTimedSocketStream : public btkSocketStream {
 
  private:
   class TimedSocket;
-  // Shared with the socket, which may live longer than this stream.
+  // When the present exchange, a request and its answer, has to be complete. The socket uses this
+  // as well, and may live longer than this stream.
   std::shared_ptr<btkDeadline> deadline_ = std::make_shared<btkDeadline>(btkTimeVal::Infinite());
 };

@@ -18,7 +18,7 @@ bool isDriveName(string_view text) {
          btk_path_kind((std::string(text) + "\\").c_str()) == BTK_PATH_DRIVE;
 }
 
-// Returns the position of the extension's dot, or npos if there is none.
+// Returns the position of the dot before the extension, or npos if the path has no extension.
 size_t dotOf(string_view path) {
   const size_t dot = path.rfind('.');
   const size_t separator = path.rfind('\\');
@@ -92,8 +92,8 @@ btkFSEntry btkFSEntry::GetRoot() const {
 
 // ---- Questions to the disk
 
-// Returns the path in a form that the system resolves. In a long path, a final "." or ".." would be
-// taken for a name.
+// Returns the path in a form in which the system finds the file. In a long path, which begins with
+// "\\?\", a final "." or ".." would be taken for a name. A separator at the end prevents that.
 btkFSString btkFSEntry::systemForm() const {
   const std::u16string_view text = WC();
   btkFSString path = path_;
@@ -108,7 +108,7 @@ uint32_t btkFSEntry::attributes() const {
 }
 
 bool btkFSEntry::IsFileOnDisk() const {
-  // A missing file has all attributes set.
+  // For a missing file, attributes() returns all bits set, so the result is false.
   return !IsDrive() && !(attributes() & win::ATTRIBUTE_FOLDER);
 }
 
@@ -177,7 +177,8 @@ bool btkFSEntry::MakeAbsolute() {
 double btkFSEntry::GetFreeSpace() {
   if (!Exists()) return -1;
   uint64_t free, total;
-  // Asks for the disk that holds this path, because several disks can belong to the drive.
+  // Ask for the free space at this path, not on its drive, because several disks can belong to one
+  // drive.
   if (btk_GetDiskFreeSpaceEx(MB(), &free, &total)) return static_cast<double>(free);
   SetStatus(BTK_FS_IN_USE);
   return -1;

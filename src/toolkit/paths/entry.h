@@ -22,7 +22,7 @@ enum btkFSAccess : uint32_t {
   BTK_FS_READ = 4
 };
 
-// The result of CreateHardLink.
+// Tells whether CreateHardLink has made a link or a copy, or why it has failed.
 enum btkFSLinkResult : int32_t {
   BTK_LINK_OK = 0,
   BTK_LINK_FAILED = 1,
@@ -37,7 +37,8 @@ class btkFSEntry : public btkObject {
  public:
   btkFSEntry() = default;
   btkFSEntry(const btkFSString& path) : path_(path) {}
-  // Empty if the text isn't a valid path.
+  // Makes an object for the file or folder with this path, which needn't exist. The path is empty
+  // if the text isn't valid.
   template <btkTextLike T>
   btkFSEntry(const T& path) : path_(path) {}
 
@@ -70,8 +71,8 @@ class btkFSEntry : public btkObject {
 
   // ---- Queries to the disk
 
-  // `mode` consists of btkFSAccess flags. To check write access to a folder, a temporary file is
-  // created in it.
+  // Returns whether the file exists and may be used in the ways that `mode` tells (btkFSAccess). To
+  // check write access to a folder, a temporary file is created in it.
   bool Access(uint32_t mode) const;
   bool Exists() const { return Access(BTK_FS_EXISTENCE); }
   bool CanRead() const { return Access(BTK_FS_READ); }
@@ -86,17 +87,19 @@ class btkFSEntry : public btkObject {
   bool MakeAbsolute();
   double GetFreeSpace();  // number of bytes that the user can still write there; -1 on failure
 
-  // ---- Changes. If an operation on a tree fails, the part that was done isn't undone. GetStatus
-  // tells the reason
+  // ---- Changes
 
+  // The functions below change the disk. If an operation on a folder with its contents fails, the
+  // part that was done isn't undone. GetStatus tells the reason.
   bool CreateDirectory(bool withParents);
   bool RemoveTree() const;  // doesn't set a status
   static bool RemoveTree(const btkFSEntry& entry) { return entry.RemoveTree(); }
-  // With win::MOVE_OVER an existing file is replaced. On failure the status is stored in `target`.
+  // Renames the file or folder to the path of `target`. With the flag win::MOVE_OVER an existing
+  // file is replaced. On failure the status is stored in `target`.
   bool Rename(btkFSEntry& target, uint32_t flags);
   bool CopyTo(const btkFSEntry& target);
-  // Makes this path a hard link to an existing file. With `copyInstead`, or if the disk has no hard
-  // links, copies the file. If copying fails, `existing` gets the status.
+  // Makes this path another name (a hard link) of an existing file. With `copyInstead`, or if the
+  // disk has no hard links, copies the file. If copying fails, the status is stored in `existing`.
   bool CreateHardLink(btkFSEntry& existing, bool copyInstead, int32_t* result = nullptr);
 
   // ---- Paths of standard folders
@@ -106,7 +109,8 @@ class btkFSEntry : public btkObject {
   bool SetToHomeDirectory();
   bool SetToTempDirectory();
   bool SetToAppDataDirectory(bool allUsers);
-  // Creates an empty file that only its user may open. The caller has to delete it.
+  // Creates an empty file in the folder for temporary files, and sets this entry to its path. The
+  // file's name begins with `prefix`. Only the user may open it. The caller has to delete it.
   bool SetToTempFile(const char* prefix);
   bool MakeTempName(const btkFSEntry& folder, const char* prefix);
 
@@ -114,7 +118,8 @@ class btkFSEntry : public btkObject {
   btkFSString systemForm() const;
   uint32_t attributes() const;
   bool changeAttributes(uint32_t on, uint32_t off);
-  // Returns false, with the status of the last error, if `path` is empty.
+  // Sets the path, unless `path` is empty. In that case returns false and stores the status for the
+  // system's last error.
   bool setPath(const char* path);
   bool fail(btkFSStatus status) {
     SetStatus(status);
@@ -124,8 +129,8 @@ class btkFSEntry : public btkObject {
   btkFSString path_;
 };
 
-// An entry that stores the file's size, time and type. They are only read by Refresh, so after a
-// change of the path they are outdated.
+// A file or folder with its size, time and type. These are only read by Refresh, so after a change
+// of the path they are out of date.
 class btkFSEntryInfo : public btkFSEntry {
  public:
   btkFSEntryInfo() = default;

@@ -46,7 +46,8 @@ void btkFSList::append(const btkFSEntryInfo& entry) {
   entries_.Append(std::make_unique<btkFSEntryInfo>(entry));
 }
 
-// Adds the entries of a folder in the system's order. Reads only names, no sizes or times.
+// Adds the files and folders in a folder whose names match `pattern`, in the system's order. Reads
+// only names, no sizes or times.
 void btkFSList::addContents(const btkFSEntry& folder, const char* pattern) {
   btkDirSearch search;
   if (!*folder.MB()) return;

@@ -20,15 +20,16 @@ class btkFSList : public btkObject {
     virtual ~FilterObj() = default;
     virtual bool Accept(const btkFSEntryInfo* entry) = 0;
   };
-  // Returns a negative number, 0 or a positive number if `a` comes before, equals or comes after
-  // `b`.
+  // Compares two entries for sorting. Returns a negative number, 0 or a positive number if `a`
+  // comes before, equals or comes after `b`.
   using Comparison = int32_t(btkFSEntryInfo& a, btkFSEntryInfo& b);
 
   btkFSList() = default;
   explicit btkFSList(uint32_t count);  // `count` entries without a path
   btkFSList(const btkFSList& other);
   btkFSList(const btkFSList& other, FilterObj& filter) { Add(other, filter); }
-  // Contents of all entries that are folders.
+  // Makes a list of everything in the given folders that matches `pattern`. Entries of `folders`
+  // that are files are ignored.
   btkFSList(const btkFSList& folders, const char* pattern);
   explicit btkFSList(const btkFSEntry& folder) { addContents(folder, nullptr); }
   btkFSList(const btkFSEntry& folder, const char* pattern) { Add(folder, pattern); }
@@ -45,7 +46,8 @@ class btkFSList : public btkObject {
   void Add(const btkFSEntry& folder, const char* pattern) { addContents(folder, pattern); }
   void Add(const btkFSList& other, FilterObj& filter);
 
-  // Removes one entry for each path in `other`, even if the path is in the list several times.
+  // Removes all paths in `other` from this list. If a path is in this list several times, only one
+  // of them is removed.
   btkFSList& operator-=(const btkFSList& other);
   btkFSList& operator-=(const char* pattern);
   void Remove(const btkFSEntry& entry);
@@ -64,10 +66,12 @@ class btkFSList : public btkObject {
   void Reverse();
   static Comparison CompareByName, CompareByExtension, CompareByTime, CompareBySize;
 
-  // These functions try every entry. They return false if one of them failed, or if the list has a
-  // status, since entries may be missing then.
+  // The three functions below copy, move or remove all entries. After a failure they go on with the
+  // next entry. They return false if one of them failed. They also return false if an error
+  // occurred when the list was made, since entries may be missing then.
   bool CopyAll(const btkFSEntry& target);
-  // Moves to exactly this path, so it works for a single entry only.
+  // Moves each entry to exactly the path `target`, not into that folder. So this works for a list
+  // with a single entry only.
   bool MoveAll(btkFSEntry& target);
   bool RemoveAll();
 

@@ -12,8 +12,8 @@ namespace {
 
 btkStatus statusOf(bool done) { return done ? BTK_E_OK : btk_map_win32_error(); }
 
-// Translates the flags to a creation mode of the system. Returns false if they need write access,
-// but `access` doesn't include it.
+// Translates BTK_OPEN_ flags to the system's way of creating or opening a file. Returns false if
+// the flags need write access, but `access` doesn't include it.
 bool chooseCreation(int32_t access, int32_t flags, uint32_t* creation) {
   const bool creates = flags & BTK_OPEN_CREATE;
   const bool truncates = flags & BTK_OPEN_TRUNCATE;

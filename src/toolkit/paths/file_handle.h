@@ -38,7 +38,8 @@ class btkFileHandle {
   btkFileHandle(const btkFileHandle&) = delete;
   btkFileHandle& operator=(const btkFileHandle&) = delete;
 
-  // `access` is BTK_FILE_READ, BTK_FILE_WRITE or BTK_FILE_BOTH; `flags` consists of btkOpenFlags.
+  // Opens a file. `access` is BTK_FILE_READ, BTK_FILE_WRITE or BTK_FILE_BOTH; `flags` consists of
+  // btkOpenFlags.
   btkStatus Open(const char* name, int32_t access, int32_t flags);
   btkStatus Attach(win::Handle handle, bool owned, bool duplicate);
   void Attach(win::Handle handle, bool owned);  // does nothing if the old file can't be closed
@@ -67,7 +68,7 @@ class btkFileHandle {
   bool writesThrough_ = false;
 };
 
-// Closes a file at the end of a block.
+// Closes a file when it goes out of scope.
 class btkFileHandleCloser {
  public:
   explicit btkFileHandleCloser(btkFileHandle* file) : file_(file) {}
@@ -81,7 +82,7 @@ class btkFileHandleCloser {
   btkFileHandle* file_;
 };
 
-// Frees a block of btk_alloc at the end of a scope.
+// Owns a block of memory from btk_alloc and frees it when it goes out of scope.
 class btkHeapBlock {
  public:
   explicit btkHeapBlock(void* block) : block_(block) {}
@@ -119,7 +120,9 @@ class btkFileRangeLock {
   win::Handle Detach();
   bool Close();
 
-  // TryLock returns BTK_E_LOCK_FAILED if another program holds the lock; Lock waits.
+  // Both functions lock a part of the file, or all of it if `range` is null. `type` is
+  // BTK_LOCK_SHARED or BTK_LOCK_ALONE. If another program holds the lock, Lock waits, and TryLock
+  // returns BTK_E_LOCK_FAILED.
   btkStatus Lock(int32_t type, const btkFileRange* range = nullptr) { return lock(type, range, 0); }
   btkStatus TryLock(int32_t type, const btkFileRange* range = nullptr) {
     return lock(type, range, win::LOCK_AT_ONCE);

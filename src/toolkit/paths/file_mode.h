@@ -12,7 +12,8 @@ enum btkFileMode : int32_t {
   BTK_FILE_WRITE = 2,
   BTK_FILE_BOTH = 3,
   BTK_FILE_AT_END = 4,  // the stream begins at the end of the file
-  // Each write goes to the end of the file, even if other processes append to it, too.
+  // Everything is written to the end of the file, even if other processes append to it at the same
+  // time.
   BTK_FILE_APPEND = 8,
   BTK_FILE_TRUNCATE = 16,
   BTK_FILE_BINARY = 32,  // without this flag, lines end with CR LF in the file

@@ -61,7 +61,8 @@ bool CreateParentTree(const btkFSEntry& entry) {
   const btkFSEntry parent = entry.GetParent();
   if (parent.IsDrive() || parent.Exists()) return true;
   if (parent == entry) return false;
-  // Another process may have created it.
+  // CreateDirectoryTree returns false if another process has just created the same folder. That is
+  // no failure here, so check whether the folder exists.
   return CreateDirectoryTree(parent.MB()) || parent.IsDirectory();
 }
 
@@ -71,8 +72,10 @@ btkFSStatus RemovePath(const char* path) {
   return isGone ? BTK_FS_OK : btk_fs_error();
 }
 
-// ---- Whole trees. These functions use Linux paths, because names in a folder may differ only
-// in case
+// ---- Whole trees
+//
+// These functions pass Linux paths to the system, where upper and lower case differ. If they
+// ignored the case, they could confuse two files in a folder whose names differ only in that.
 
 // Returns the path for system calls, without a '/' at the end.
 static std::string pathOf(const char* name) {

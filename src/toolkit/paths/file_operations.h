@@ -8,7 +8,7 @@
 
 class btkFSEntry;
 
-// These numbers differ from those of core/status.h.
+// The results of operations on files and folders. The numbers differ from those in core/status.h.
 enum btkFSStatus : int32_t {
   BTK_FS_OK = 0,
   BTK_FS_BROKEN = 256,
@@ -25,12 +25,13 @@ enum btkFSStatus : int32_t {
 btkFSStatus btk_fs_error();  // status for the system call that has just failed
 
 bool btk_create_directory(const char* path);
-// Creates missing parents, too; false if the folder existed.
+// Creates a folder, and the folders that are missing on the way to it. Returns true if it has
+// created the folder, and false if that failed or the folder existed.
 bool CreateDirectoryTree(const char* path);
 bool CreateParentTree(const btkFSEntry& entry);  // true if the folder existed
 
-// Removes the file or folder with exactly this name. After a failure it goes on with the other
-// entries and returns the first failure.
+// Removes the file or folder with exactly this name, and everything in a folder. After a failure it
+// goes on with the rest, and returns the first failure.
 btkFSStatus RemoveTree(const char* path);
 btkFSStatus RemovePath(const char* path);  // for a file, a link or an empty folder
 
@@ -40,13 +41,13 @@ btkFSStatus RemovePath(const char* path);  // for a file, a link or an empty fol
 // is copied.
 btkFSStatus CopyEntry(const btkFSEntry& source, const btkFSEntry& target);
 
-// Moves a file or folder. `flags` may be win::MOVE_OVER, which replaces an existing file. A failure
-// leaves `from` complete, with one exception: when a tree was copied to another disk and can't be
-// removed from the old one, some files may exist only in `to`.
+// Moves a file or folder and returns whether that succeeded. `flags` may be win::MOVE_OVER, which
+// replaces an existing file. A failure leaves `from` complete, with one exception: when a tree was
+// copied to another disk and can't be removed from the old one, some files may exist only in `to`.
 bool MovePath(const char* from, const char* to, uint32_t flags);
 
-// Whether `path` is the folder or lies in it, even if symbolic links lead there. `path` needn't
-// exist.
+// Returns whether `path` is the folder or lies in it, even if symbolic links lead there. Nothing
+// needs to exist under the name `path`.
 bool btk_path_lies_in(const char* path, const char* folder);
 
 bool btk_path_is_absolute(const char* path);  // true for "\x" and "C:\x"

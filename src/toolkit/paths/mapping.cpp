@@ -15,7 +15,7 @@ namespace {
 
 btkStatus mappingStatus(bool done) { return done ? BTK_E_OK : btk_mapping_status(); }
 
-// Returns 0 for an unknown mode.
+// Translates a btkMapMode to the access rights of the system. Returns 0 for an unknown mode.
 uint32_t viewAccess(int32_t mode) {
   switch (mode) {
     case BTK_MAP_READ:
@@ -49,7 +49,8 @@ btkStatus btkSharedMemory::Open(const char* name, int32_t mode, int32_t flags, u
   if (const btkStatus status = Close()) return status;
   if (!viewAccess(mode)) return BTK_E_INVALID_ARG;
   const bool creates = flags & BTK_OPEN_CREATE;
-  // Cleared first, since creating shared memory that already exists succeeds, but sets an error.
+  // Clear the last error first. Creating shared memory that already exists succeeds, but sets an
+  // error, by which that is recognised below.
   win::SetLastError(win::ERROR_NONE);
   handle_ = creates ? win::CreateSharedMemory(name, size) : win::OpenSharedMemory(name);
   if (handle_ == win::NO_HANDLE) return btk_map_win32_error();
@@ -82,7 +83,8 @@ btkStatus btkFileMapping::Create(win::Handle file, int32_t mode) {
 
 btkStatus btkFileMapping::Attach(win::Handle mapping, int32_t mode, bool duplicate) {
   if (mapping == win::NO_HANDLE) return BTK_E_NOT_INITIALIZED;
-  // Closing the old handle would close `mapping`.
+  // This object already uses the handle `mapping`. Without a duplicate, closing the old handle
+  // below would also close the new one.
   if (mapping == handle_ && !duplicate) return BTK_E_INVALID_ARG;
   const win::Handle taken = duplicate ? win::DuplicateHandle(mapping) : mapping;
   if (taken == win::NO_HANDLE) return btk_mapping_status();

@@ -23,7 +23,7 @@ enum btkMapMode : int32_t {
   BTK_MAP_COPY = 4,  // changes aren't written to the file
 };
 
-// Status for the last system call, when a mapping has failed.
+// Returns the status for the system's last error. Call it after mapping a file has failed.
 btkStatus btk_mapping_status();
 
 class btkSharedMemory {
@@ -33,8 +33,9 @@ class btkSharedMemory {
   btkSharedMemory(const btkSharedMemory&) = delete;
   btkSharedMemory& operator=(const btkSharedMemory&) = delete;
 
-  // BTK_OPEN_CREATE creates the memory, or opens existing memory whatever its size. Together with
-  // BTK_OPEN_EXCLUSIVE, existing memory is an error: BTK_E_ALREADY_EXISTS.
+  // Opens memory that programs share by its name. `mode` is a btkMapMode. With the flag
+  // BTK_OPEN_CREATE, memory of `size` bytes is created, or existing memory is opened whatever its
+  // size. If BTK_OPEN_EXCLUSIVE is added, existing memory is an error: BTK_E_ALREADY_EXISTS.
   btkStatus Open(const char* name, int32_t mode, int32_t flags, uint64_t size);
   btkStatus Close();
   static btkStatus CheckName(const char* name);  // fails for a name with a backslash
@@ -53,8 +54,8 @@ class btkFileMapping {
 
   btkStatus Create(const btkFileHandle& file, int32_t mode) { return Create(file.Handle(), mode); }
   btkStatus Create(win::Handle file, int32_t mode);
-  // Uses the mapping of another object, which keeps ownership. With `duplicate`, uses a duplicate
-  // of it.
+  // Makes this object use the mapping of `source`. With `duplicate`, this object gets a handle of
+  // its own. Otherwise both use the same handle, which `source` closes. `mode` is a btkMapMode.
   btkStatus Attach(const btkSharedMemory& source, int32_t mode, bool duplicate) {
     return Attach(source.Handle(), mode, duplicate);
   }
@@ -73,8 +74,8 @@ class btkFileMapping {
   bool owned_ = true;
 };
 
-// A part of a mapping in memory. `offset` has to be a multiple of 4,096, and the part has to lie
-// within the mapping.
+// A part of a mapped file that can be read and written like memory. `offset` in the file has to be
+// a multiple of 4,096, and the part has to lie within the mapping.
 class btkMappedView {
  public:
   btkMappedView() = default;

@@ -43,7 +43,8 @@ btkStatus btk_module_free(win::Module module) {
 
 namespace {
 
-// Gets the file of a module; NO_MODULE means the program itself.
+// Gets the path of the file from which a program or library was loaded. NO_MODULE means the program
+// itself.
 btkStatus findFile(win::Module module, std::u16string* path) {
   path->resize(win::GetModuleFileNameW(module, nullptr, 0));
   if (path->empty()) return btk_map_win32_error();
@@ -80,7 +81,8 @@ btkStatus answer(const std::u16string& found, char16_t* path, size_t room) {
   return length == found.size() ? BTK_E_OK : BTK_E_BUFFER_OVERFLOW;
 }
 
-// Calls find(where, &path) and copies the path to the caller's buffer or string.
+// Gets the path of a module by calling `find`, and copies it to the caller's buffer or string.
+// `where` tells `find` which module is meant: it is a handle, or an address in the module.
 template <class Where, class Unit>
 btkStatus tell(btkStatus (*find)(Where, std::u16string*), Where where, Unit* path, size_t room) {
   if (!path || room == 0) return BTK_E_INVALID_ARG;
@@ -150,8 +152,8 @@ btkString registeredName() {
   return name.c_str();
 }
 
-// The file name without folder and extension. Returns "" if the toolkit is in a library of its own,
-// since that name says nothing about the program.
+// Returns the name of a file without folder and extension. Returns "" if the toolkit is in a
+// library of its own, since the name of that says nothing about the program.
 btkString lastNameOf(const btkString& path) {
   const btkString name = btkFSEntry(path).GetName();
   return name.MatchPattern("baselib*.dll") ? btkString("") : btkFSEntry(name).StripExtension();

@@ -42,13 +42,14 @@ btkStatus btk_self_image_name_w(char16_t* path, size_t room);
 btkStatus btk_self_image_name_str(btkString* path);
 btkStatus btk_self_image_name_wstr(btkWString* path);
 
-// Gets a short name for the program: the one it has set (core/folders.h), or else that of the
-// toolkit's module.
+// Gets a short name for the program. That is the name it has set (core/folders.h), or else the name
+// of the file that contains the toolkit.
 btkStatus btk_program_base_name(btkString* name);
 
-// ---- Versions, for libraries that export DllGetVersion. For other files the functions return
-// BTK_E_MODULE_NOT_FOUND
+// ---- Versions
 
+// The version of a library, as its function DllGetVersion tells it. For files without that
+// function, the functions below return BTK_E_MODULE_NOT_FOUND.
 struct btkModuleVersion {
   uint32_t major;
   uint32_t minor;

@@ -29,7 +29,8 @@ size_t countSeparators(View text) {
 
 bool beginsWithDrive(View text) { return text.size() > 1 && isLetter(text[0]) && text[1] == ':'; }
 
-// Returns the next name and removes it from the text, with the separators before it. "" at the end.
+// Removes the next name from the start of the text, with the separators before it, and returns it.
+// Returns "" at the end.
 View takeName(View* text) {
   text->remove_prefix(countSeparators(*text));
   const size_t length = std::find_if(text->begin(), text->end(), isSeparator) - text->begin();
@@ -42,7 +43,8 @@ View takeName(View* text) {
 
 class btkFSParser {
  public:
-  // Returns false if the text isn't a valid path; `result` is then unchanged.
+  // Turns a text into a path. Returns false if the text isn't a valid path; `result` is then
+  // unchanged.
   static bool parse(View text, btkFSString* result) {
     btkFSParser parser;
     if (!parser.classify(text) || parser.out_.size() > kLongest) return false;
@@ -78,7 +80,8 @@ class btkFSParser {
     return addComponents(text);
   }
 
-  // Parses "\\?\C:\x" or "\\?\UNC\server\share\x".
+  // Parses a path with the prefix "\\?\", such as "\\?\C:\x" or "\\?\UNC\server\share\x", and
+  // stores it in `out_`. Returns false if it isn't valid.
   bool addLong(View text) {
     if (text[2] == '.' || text.size() < 4 || !isSeparator(text[3])) return false;
     isLiteral_ = true;
@@ -155,7 +158,8 @@ class btkFSParser {
       const size_t begin = components.back().begin;
       parts_.name = static_cast<int16_t>(begin > first ? begin + 1 : begin);
     }
-    // As in "sub/../C:": without the folder in front, this name would begin the path of a drive, or an address.
+    // The result may begin with a name that looks like a drive or an address, as in "sub/../C:".
+    // Put the current folder in front, so that it remains a name.
     if (first == 0 && (out_.find(u':') == 1 || out_.starts_with(u"file:"))) {
       out_.insert(0, u".\\");
       parts_.first += 2;
@@ -171,7 +175,8 @@ class btkFSParser {
     return true;
   }
 
-  // Adds the prefix "\\?\" if the path couldn't be opened without it.
+  // Adds the prefix "\\?\" to paths that couldn't be opened without it, such as very long ones and
+  // those that end with a dot. Returns false if the path becomes too long.
   bool addPrefix() {
     if (out_.size() >= kLongFormFrom) flags_ |= FSF_LONG_BY_LENGTH;
     if (!(flags_ & (FSF_LONG_BY_LENGTH | FSF_TRAILING_DOT))) return true;

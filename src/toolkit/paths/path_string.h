@@ -34,14 +34,14 @@ struct btkFSParts {
 class btkFSString {
  public:
   btkFSString() = default;
-  // Empty if the text isn't a valid path.
+  // Makes a path from a text. The path is empty if the text isn't a valid path.
   template <btkTextLike T>
   btkFSString(const T& text) {
     assign(text);
   }
 
-  // Return false if the text isn't a valid path. The assignment then leaves an empty path, Set
-  // keeps the old one.
+  // The assignment and Set take over a path from a text. They return false if the text isn't a
+  // valid path. The assignment then leaves an empty path, Set keeps the old one.
   template <btkTextLike T>
   bool operator=(const T& text) {
     return assign(text);
@@ -60,9 +60,10 @@ class btkFSString {
   const btkFSParts& Parts() const { return parts_; }
   uint32_t Flags() const { return flags_; }
 
-  // Return false, with the path unchanged, if the result isn't a valid path.
+  // Appends a text directly, without a separator. Append and AppendPath return false, with the path
+  // unchanged, if the result isn't a valid path.
   bool Append(const btkFSString& other) { return join(other.wide_, false); }
-  // Joins with a separator.
+  // Appends a path after a separator.
   bool AppendPath(const btkFSString& other) { return join(other.wide_, true); }
   bool AppendName(const char* name);
   btkFSString& operator+=(const btkFSString& other) {

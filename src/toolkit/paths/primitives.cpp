@@ -36,7 +36,8 @@ void Dir_Close(btkDirSearch* search) {
 
 uint32_t File_Delete(const char* path) { return btk_DeleteFileA(path) ? 1 : win::GetLastError(); }
 
-// File times are always in UTC here.
+// Gets the time of a file. The system reports file times in UTC here, so it isn't converted from
+// local time.
 bool File_ModTime(const char* path, int64_t* seconds) {
   win::FileFacts facts;
   return btk_GetFileAttributesExW(btkWideText(path).text(), &facts) &&

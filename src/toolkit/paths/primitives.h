@@ -8,13 +8,14 @@
 #include "toolkit/time/time.h"
 
 // ---- Folders
+
+// The names in a folder are read like this:
 //
 //   btkDirSearch search;
 //   if (Dir_First(&search, folder)) {
 //     while (Dir_Next(&search) == BTK_DIR_FOUND) use(Dir_EntryName(&search));
 //   }
 //   Dir_Close(&search);
-
 enum btkDirResult : int32_t { BTK_DIR_FOUND = 0, BTK_DIR_FAILED = 1, BTK_DIR_END = 2 };
 
 struct btkDirSearch {
@@ -31,7 +32,8 @@ void Dir_Close(btkDirSearch* search);
 // ---- Files
 
 uint32_t File_Delete(const char* path);  // returns 1 on success, else the system's error number
-// Gets seconds since 1970; -1 if there is no time.
+// Gets the time of a file's last change, in seconds since 1970, or -1 if the file has no time.
+// Returns false if there is no such file.
 bool File_ModTime(const char* path, int64_t* seconds);
 bool File_Stat(const char* path, win::Status<int64_t>* status);
 bool FileTime_ToSeconds(const win::FileTime& time, int64_t* seconds, bool local);
@@ -58,9 +60,9 @@ bool Socket_Send(win::Socket socket, const void* buffer, int32_t length, int32_t
 int32_t Shell_Open(const char* document);
 
 // ---- Objects that are destroyed together
-//
-// Create them with new. Deleting a single one of them aborts the program.
 
+// Base class of objects that are linked to a list and destroyed together. They must be created with
+// new. DestroyAll destroys all of them; deleting a single one aborts the program.
 class btkDestroyList {
  public:
   explicit btkDestroyList(btkDestroyList** head) : next_(*head) { *head = this; }

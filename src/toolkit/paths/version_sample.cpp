@@ -1,4 +1,4 @@
-// A test library that reports a version.
+// A library for tests, which reports a version number.
 #include <cstdint>
 
 extern "C" __attribute__((visibility("default"))) int32_t DllGetVersion(uint32_t* request) {

@@ -35,7 +35,9 @@ btkCommandHook startHook = nullptr;
 btkCommandHook endHook = nullptr;
 btkEventHook eventHook = nullptr;
 
-// Calls the hooks before and after a program is started, even if that fails.
+// Calls the function of btk_set_command_start_hook when it is created, before a program is started,
+// and that of btk_set_command_end_hook when it is destroyed. So both are called even if the program
+// can't be started.
 class Hooks {
  public:
   Hooks() { call(startHook); }
@@ -48,8 +50,9 @@ class Hooks {
   }
 };
 
-// Stores the exit code if `wait` is true, otherwise whether the program was started. Returns 1 if
-// it was started.
+// Does what follows after starting a program. With `wait`, waits for its end and stores its exit
+// code in `status`. Without `wait`, stores 1 there if the program was started, else 0. Returns 1 if
+// it was started, else 0. `status` may be null.
 int32_t finish(bool started, win::Handle process, bool wait, int32_t* status) {
   if (status) *status = started;
   if (!started) return 0;
@@ -77,8 +80,9 @@ std::string quotedPath(const std::string& command) {
   return length ? '"' + command.substr(0, length) + '"' + command.substr(length) : command;
 }
 
-// Puts the path of a program into single quotes, where the shell expands nothing: a folder can be
-// named "$(anything)". The rest of the command is left for the shell to interpret.
+// Prepares a command for the shell: puts the path of the program into single quotes, where the
+// shell expands nothing, because a folder can be named "$(anything)". The rest of the command is
+// left for the shell to interpret.
 std::string forShell(const std::string& command) {
   std::string path = command.substr(0, pathLength(command));
   size_t rest = path.size();
@@ -112,8 +116,9 @@ char* copyOf(const std::string& text) {
   return copy ? strcpy(copy, text.c_str()) : nullptr;
 }
 
-// Returns the formatted command. Reports an error and returns null if the format is invalid or the
-// command is too long: running only a part of a command could do harm.
+// Returns the command `text`, which was made from `format`. Reports an error and returns null if
+// the format is invalid or the command is too long: running only a part of a command could do harm.
+// `routine` is the function's name for the error message.
 const char* commandOf(const char* routine, const char* format,
                       const std::optional<std::string>& text) {
   if (!text || !btk_is_format(format)) {
@@ -155,8 +160,8 @@ int32_t btk_run_command_shell(const char* command, bool wait, bool byShell) {
   return run(command, wait, byShell, false, nullptr);
 }
 
-// Needs no batch file: the shell accepts a command of any length and inherits this process's
-// environment.
+// In spite of its name, this needs no batch file: the shell accepts a command of any length and
+// inherits this process's environment.
 int32_t btk_run_via_temp_batch(const char* command, int32_t* code) {
   return run(command, true, true, false, code);
 }

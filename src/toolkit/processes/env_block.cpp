@@ -21,7 +21,8 @@ using Text = std::basic_string<Unit>;
 template <class Unit>
 using Block = const Unit* const*;
 
-// Stored in front of the array, in the same memory block. The texts follow after the array.
+// The header of an environment block. It is stored in front of the block's array, in the same piece
+// of memory. The texts of the variables follow after the array.
 template <class Unit>
 struct Head {
   uint64_t count;  // length of all texts, with the final zero
@@ -47,7 +48,9 @@ View<Unit> nameOf(View<Unit> entry) {
   return entry.substr(0, entry.find('='));
 }
 
-// Compares names including the '=' that follows them.
+// Compares the names of two variables in texts such as "NAME=value". The result is negative, 0 or
+// positive. The '=' is compared, too, so that it decides the order if one name begins with the
+// other.
 template <class Unit>
 int compare(const Unit* a, const Unit* b) {
   const View<Unit> nameA = nameOf<Unit>(a);
@@ -89,7 +92,7 @@ Block<Unit> buildFrom(const std::vector<Text<Unit>>& texts) {
   return build(entries);
 }
 
-// Returns the texts in the order in which they are stored.
+// Returns the texts of all variables in the order in which they are stored.
 template <class Unit>
 std::vector<View<Unit>> entriesOf(Block<Unit> block) {
   std::vector<View<Unit>> entries;
@@ -116,9 +119,10 @@ Block<To> convert(Block<From> source) {
   return buildFrom(texts);
 }
 
-// Returns a copy of the block with one change: `cut` characters at `at`, which are either the entry
-// at `index` or nothing, are replaced by `entry`, which may be empty. The order of the other
-// entries doesn't change, so no names have to be compared.
+// Returns a changed copy of an environment block. `cut` characters at the address `at` are replaced
+// by `entry`: either they are the whole variable at `index`, or `cut` is 0 and `entry` is inserted
+// there. An empty `entry` removes the variable. The order of the others doesn't change, so no names
+// have to be compared.
 template <class Unit>
 Block<Unit> splice(Block<Unit> block, size_t index, const Unit* at, size_t cut, View<Unit> entry) {
   const Head<Unit>& old = *headOf(block);
@@ -273,7 +277,8 @@ btkStatus contains(const Unit* name, const Unit* path, Block<Unit> block) {
   return found ? BTK_E_OK : BTK_E_NOT_FOUND;
 }
 
-// Removes a path together with the separator after it: removing b from "a;b" leaves "a;".
+// Removes a path from a variable that holds a list of paths, together with the separator after it.
+// The last path has no separator after it, so removing b from "a;b" leaves "a;".
 template <class Unit>
 btkStatus removePath(const Unit* name, const Unit* path, Block<Unit>* block) {
   const btkStatus status = contains(name, path, block ? *block : nullptr);

@@ -32,17 +32,17 @@ void btk_envblk_free(const void* block);  // accepts narrow and wide blocks
 
 size_t btk_envblk_count(const void* block);  // accepts narrow and wide blocks
 
-// Returns all texts, each with a terminating zero, and another zero at the end. This is the form in
-// which the system expects an environment.
+// Returns all variables as one text: each NAME=value ends with a zero, and another zero follows at
+// the end. This is the form in which the system expects an environment.
 const char* btk_envblk_text(btkEnvBlock block);
 const char16_t* btk_envblk_text_w(btkEnvBlockW block);
 
-// Returns whether the variable exists. `index` gets its position, or the position where it would be
-// inserted.
+// Returns whether the variable exists. `index` gets its position in the block, or the position
+// where it would be inserted.
 bool btk_envblk_search(const char* name, btkEnvBlock block, size_t* index);
 bool btk_envblk_search_w(const char16_t* name, btkEnvBlockW block, size_t* index);
 
-// Returns null if the variable isn't set. The value belongs to the block.
+// Returns the value of a variable, or null if it isn't set. The value belongs to the block.
 const char* btk_envblk_get(const char* name, btkEnvBlock block);
 const char16_t* btk_envblk_get_w(const char16_t* name, btkEnvBlockW block);
 
@@ -51,29 +51,32 @@ int btk_envblk_compare_w(const char16_t* a, const char16_t* b);
 
 // ---- Changing blocks. After a failure the block is unchanged
 
-// Return the new block, or null on failure. If the new value isn't longer than the old one, the
-// name keeps its old upper and lower case.
+// Sets a variable. Returns the new block, or null on failure. If the new value isn't longer than
+// the old one, the name keeps its old upper and lower case.
 btkEnvBlock btk_envblk_set(const char* name, const char* value, btkEnvBlock* block);
 btkEnvBlockW btk_envblk_set_w(const char16_t* name, const char16_t* value, btkEnvBlockW* block);
 
-// Also returns true when the variable wasn't set.
+// Removes a variable. Returns true even if the variable wasn't set, and false only on failure.
 bool btk_envblk_unset(const char* name, btkEnvBlock* block);
 bool btk_envblk_unset_w(const char16_t* name, btkEnvBlockW* block);
 
-// Copies a variable from `source`, or from the environment of this process if that is null. Does
-// nothing if the variable isn't set there.
+// Copies a variable from `source`, or from the environment of this process if that is null. If the
+// variable isn't set there, changes nothing and returns true. Returns false only on failure.
 bool btk_envblk_copy_var(const char* name, btkEnvBlock* block, btkEnvBlock source);
 bool btk_envblk_copy_var_w(const char16_t* name, btkEnvBlockW* block, btkEnvBlockW source);
 
-// ---- Lists of paths, separated by ';'. Two paths are equal if they mean the same file: C:/a/./b
-// equals C:\a\b. If a text isn't a valid path, it isn't added, and the result is BTK_E_INVALID_ARG
+// ---- Lists of paths in a variable, separated by ';'
 
+// The functions below add a path to a variable that holds a list of paths, search it there or
+// remove it. Two paths are equal if they mean the same file: C:/a/./b equals C:\a\b. If a text
+// isn't a valid path, it isn't added, and the result is BTK_E_INVALID_ARG.
 btkStatus btk_envblk_list_append(const char* name, const char* path, btkEnvBlock* block);
 btkStatus btk_envblk_list_append_w(const char16_t* name, const char16_t* path, btkEnvBlockW* block);
 btkStatus btk_envblk_list_prepend(const char* name, const char* path, btkEnvBlock* block);
 btkStatus btk_envblk_list_prepend_w(const char16_t* name, const char16_t* path,
                                     btkEnvBlockW* block);
-// Return 43 if the list doesn't contain the path.
+// Searches the variable `name`, which holds a list of paths, for `path`. Returns BTK_E_OK if the
+// list contains the path, and BTK_E_NOT_FOUND if it doesn't.
 btkStatus btk_envblk_list_contains(const char* name, const char* path, btkEnvBlock block);
 btkStatus btk_envblk_list_contains_w(const char16_t* name, const char16_t* path,
                                      btkEnvBlockW block);
@@ -106,7 +109,8 @@ void btk_envblk_edit_init(btkEnvEdit* edit, uint32_t operation);
 void btk_envblk_edit_init_default(btkEnvEdit* edit);  // BTK_ENV_UNSET
 void btk_envblk_edit_release(btkEnvEdit* edit);
 
-// Applies the change. If `value` isn't null, it is used instead of edit->value.
+// Makes the change that `edit` describes to an environment block. If `value` isn't null, it is used
+// instead of edit->value.
 btkStatus btk_envblk_edit_apply(const btkEnvEdit* edit, btkEnvBlock* block, const char* value);
 btkStatus btk_envblk_edit_apply_w(const btkEnvEdit* edit, btkEnvBlockW* block,
                                   const char16_t* value);

@@ -92,7 +92,8 @@ void putInto(mcontext_t* machine, const user_regs_struct& registers) {
 // ---- Stopping a thread of the original process
 
 bool seize(pid_t thread) {
-  // Retries, because the original may not have given permission yet.
+  // How often to try again if the system refuses access to the thread. This process is a copy of
+  // the original one, which may not have allowed the access yet.
   static int patience = 20;
   while (ptrace(PTRACE_SEIZE, thread, nullptr, nullptr) != 0) {
     if (errno != EPERM || patience == 0) return false;
@@ -102,7 +103,8 @@ bool seize(pid_t thread) {
   return true;
 }
 
-// Returns false for a thread in a system call that can't be interrupted.
+// Stops a thread, so that its registers can be read. Returns false for a thread in a system call
+// that can't be interrupted.
 bool stop(pid_t thread) {
   if (!seize(thread)) return false;
   if (ptrace(PTRACE_INTERRUPT, thread, nullptr, nullptr) != 0) return false;
@@ -114,8 +116,9 @@ bool stop(pid_t thread) {
   return false;
 }
 
-// Copies the thread's stack from the original process. This copy of the process has only an old
-// state of it, and the thread may have run on.
+// Copies the stack of a thread from the original process, from the address `from` on, to the same
+// addresses in this process. This process is a copy made with fork and has only an old state of
+// that stack: the thread may have run on.
 void takeStack(pid_t process, uintptr_t from) {
   constexpr size_t kPage = 4096, kPages = 64,
                    kBelow = 128;  // functions may use this many bytes below the stack pointer
@@ -126,19 +129,21 @@ void takeStack(pid_t process, uintptr_t from) {
     page = {reinterpret_cast<void*>(at), end - at};
     at = end;
   }
-  // A direct system call, because the address sanitizer checks the library function.
+  // Call the system directly. The library function would report an error to the address sanitizer.
   syscall(SYS_process_vm_readv, process, pages, kPages, pages, kPages, 0);
 }
 
-// ---- Walking the stack. These variables can be global, since a copy of the process has only one
-// thread
+// ---- Walking the stack
 
+// The call stack that walk(), a signal handler, has found. The variables here can be global, since
+// this is only done in a copy of the process, which has a single thread.
 btkFrames walked;
 user_regs_struct walkedFrom;
 sigjmp_buf afterWalk;
 
-// A signal handler that walks the stack. The unwinder continues from a signal handler with the
-// registers in its context, so these are replaced by those of the stopped thread.
+// A signal handler that walks the stack of another thread. When _Unwind_Backtrace reaches a signal
+// handler, it continues with the registers in `context`. So these are replaced by the registers of
+// the stopped thread, and restored afterwards.
 void walk(int, siginfo_t*, void* context) {
   mcontext_t* machine = &static_cast<ucontext_t*>(context)->uc_mcontext;
   const mcontext_t own = *machine;
@@ -162,7 +167,7 @@ void walkCalls() {
   sigemptyset(&used);
   for (const int number : {SIGUSR1, SIGSEGV, SIGBUS}) sigaddset(&used, number);
   sigprocmask(SIG_UNBLOCK, &used, nullptr);
-  // If the stack is damaged, the frames found so far are kept.
+  // If the stack is damaged, walking it ends with a signal, and the calls found so far are kept.
   if (sigsetjmp(afterWalk, 1) == 0) raise(SIGUSR1);
   signal(SIGSEGV, SIG_DFL);
   signal(SIGBUS, SIG_DFL);
@@ -206,15 +211,16 @@ std::string btkFrameText(const void* call) {
 
 std::string btkPlaceInProcess(pid_t process, pid_t thread) {
   const std::string folder = "/proc/" + std::to_string(process);
-  // The line holds the number of the system call, its arguments, the stack pointer and the
-  // instruction pointer; or "running" if the thread isn't waiting.
+  // This file has one line. If the thread is waiting, it holds the number of the system call, its
+  // arguments, the stack pointer and the instruction pointer; otherwise the word "running".
   std::ifstream waiting(folder + "/task/" + std::to_string(thread) + "/syscall");
   std::string line;
   std::getline(waiting, line);
   const size_t last = line.rfind(" 0x");
   if (last == line.npos) return "";
   const uintptr_t call = strtoull(line.c_str() + last, nullptr, 16);
-  // A line looks like this: 7f0012340000-7f0012360000 r-xp 00001000 08:01 1234   /lib/libc.so.6
+  // Each line describes a part of the process's memory, and the file from which it was loaded:
+  //   7f0012340000-7f0012360000 r-xp 00001000 08:01 1234   /lib/libc.so.6
   std::ifstream maps(folder + "/maps");
   uintptr_t base = 0;
   std::string module;

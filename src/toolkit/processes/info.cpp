@@ -35,8 +35,8 @@ std::string commandLineOf(Handle process) {
   return line;
 }
 
-// Copies a text to the caller's buffer. These texts are never empty, so an empty one means that it
-// couldn't be read.
+// Copies a text about a process to the caller's buffer. Such a text is never empty in reality, so
+// an empty one means that it couldn't be read.
 template <class Unit>
 btkStatus answer(Handle process, const std::string& narrow, Unit* buffer, size_t room,
                  size_t* length) {
@@ -71,7 +71,8 @@ btkStatus answerIds(const std::vector<uint32_t>& found, uint32_t** ids, uint32_t
   return BTK_E_OK;
 }
 
-// Returns the path without symbolic links, like the paths that the system reports for a process.
+// Returns a path without symbolic links. The paths that the system reports for a process have this
+// form, too.
 std::filesystem::path pathOf(const std::string& name) {
   const std::filesystem::path path = plat::ExistingPath(name);
   std::error_code error;

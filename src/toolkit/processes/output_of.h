@@ -8,7 +8,9 @@
 
 #include "toolkit/processes/primitives.h"
 
-// `start` starts the process with `output` as its output stream. `code` gets the exit code.
+// Starts a process by calling `start`, and returns what the process has written to its standard
+// output. `start` gets the handle `output`, which it has to use as the standard output of the new
+// process. `code` gets the exit code.
 inline std::string outputOf(
     const std::function<bool(win::Handle* process, win::Handle output)>& start,
     uint32_t* code = nullptr) {

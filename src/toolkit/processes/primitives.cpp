@@ -90,7 +90,9 @@ char** Process_SplitCommandLine(char* line, int32_t* count) {
   if (!line) return nullptr;
   std::vector<char*> words;
   char* next = line;
-  // End of the last word; words are written in place, since each is shorter than its source.
+  // Each word is moved towards the start of `line`, directly behind the previous word. `end` is the
+  // end of the last word that was moved. A word never needs more room than it had in the line, so
+  // no later word is overwritten.
   char* end = line;
   while (*(next += strspn(next, kBlanks))) {
     const char quote = *next == '"' || *next == '\'' ? *next++ : 0;
@@ -142,9 +144,9 @@ bool hasOutput(Handle readEnd) {
   return waiting > 0;
 }
 
-// Whether data from this handle has to be recorded for a replay. In a replay nobody is at the other
-// end of a pipe, so its data comes from the recording. Standard output is written normally, and
-// files are available as copies.
+// Returns whether data from this handle has to be recorded, so that the program's run can be
+// replayed later. That is so for pipes and devices, since in a replay nobody is at the other end. A
+// replay has copies of the files that were read, and standard output is written normally.
 bool isRecorded(Handle handle) {
   const int descriptor = btkSbFlags() ? win::DescriptorOf(handle) : -1;
   struct stat info;
@@ -222,8 +224,8 @@ int64_t Handle_Write(Handle handle, const void* buffer, uint32_t count) {
   return result;
 }
 
-// Only duplicates the handle: a child gets its streams explicitly, so there is nothing to mark as
-// inheritable.
+// This only duplicates the handle. Nothing has to be marked as inheritable, because a child process
+// is given its streams explicitly.
 bool Handle_MakeInheritable(Handle* duplicate, Handle handle) {
   *duplicate = handle;
   if (handle == win::INVALID_HANDLE || handle == win::THIS_THREAD) return false;

@@ -26,13 +26,14 @@ int32_t Process_State(win::Handle process);  // 0: doesn't exist, -1: zombie, 1:
 
 enum btkProcessCreation : uint32_t {
   BTK_PROCESS_HIDDEN = 1,  // has no effect: there are no windows here
-  // A group of its own, so that Process_Signal reaches only this process and its children.
+  // The process gets a process group of its own, so that Process_Signal reaches only this process
+  // and its children.
   BTK_PROCESS_GROUP = 2,
   BTK_PROCESS_SHELL = 4,
   BTK_PROCESS_NO_HANDLES = 8,  // doesn't pass on the given streams
 };
-// INVALID_HANDLE as a stream means that of this process. The caller has to close the process
-// handle. `process` and `id` may be null.
+// Starts a process. Where a stream is INVALID_HANDLE, it uses that of this process. The caller has
+// to close the process handle. `process` and `id` may be null.
 bool Process_Create(win::Handle* process, uint32_t* id, const char* command, const char* folder,
                     win::Handle input, win::Handle output, win::Handle errors, uint32_t flags);
 
@@ -42,9 +43,9 @@ bool Process_Create(win::Handle* process, uint32_t* id, const char* command, con
 // frees it with btk_free.
 char* Process_ComspecCommand(const char* command);
 
-// Splits a line into words. The array ends with a null pointer, and the caller frees it with
-// btk_free; the words are stored in `line`, which is changed. A word that begins with a quote
-// extends to the next quote of the same kind.
+// Splits a command line into words and returns them as an array, which ends with a null pointer.
+// The caller frees the array with btk_free. The words are stored in `line`, which is changed. A
+// word that begins with a quote extends to the next quote of the same kind.
 char** Process_SplitCommandLine(char* line, int32_t* count);
 void Process_NormalizeCommandLine(char* line);  // same as btk_cmdline_normalize (command_line.h)
 
@@ -57,16 +58,17 @@ bool Process_PutEnv(const char* name, const char* value);
 
 bool Pipe_Create(win::Handle* writeEnd, win::Handle* readEnd, bool inheritable);
 
-// Also true when the pipe has ended; reading then returns 0 bytes.
+// Returns whether a pipe has data. Also true when the pipe has ended; reading then returns 0 bytes.
 bool Pipe_HasOutput(win::Handle readEnd);
 bool Pipe_WaitOutput(win::Handle readEnd, const btkTimeVal& timeOut);
 
-// Not supported here: they call btk_abort.
+// The two functions below aren't supported on this system: they call btk_abort.
 bool Pipe_CheckOutput();
 bool StdStream_CheckOutput();
 
 bool StdStream_HasConsoleKey(win::Handle console);
-// These functions return a new handle, which the caller closes; the stream itself remains open.
+// The three functions below return a new handle for a standard stream of this process. The caller
+// closes it; the stream itself remains open.
 win::Handle StdStream_Input();
 win::Handle StdStream_Output();
 win::Handle StdStream_Error();
@@ -87,7 +89,7 @@ bool Event_Wait(win::Handle event, double seconds);  // a negative time means no
 
 // ---- Threads with an exit code
 
-// Returns INVALID_HANDLE on failure.
+// Creates a thread and returns its handle, or INVALID_HANDLE on failure.
 win::Handle CreateStrictThread(win::ThreadFunction function, void* argument);
 void WaitStrictThread(win::Handle thread, uint32_t* code);
 bool CheckStrictThread(win::Handle thread, uint32_t* code);  // false while the thread is running

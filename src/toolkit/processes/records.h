@@ -1,5 +1,5 @@
-// Processes and threads as records, so that several can be waited for at once. More functions for
-// processes are in primitives.h.
+// Describes processes and threads by the same struct, so that several of them can be waited for at
+// once. More functions for processes are in primitives.h.
 #pragma once
 
 #include <cstdint>
@@ -14,13 +14,15 @@ struct btkProc {
   win::Handle handle;
 };
 
-// Returns null if there is no such process.
+// Finds a running process by its id. Returns a btkProc, which contains the id and a handle, or null
+// if there is no such process. The caller frees it with zem_free_proc.
 btkProc* zem_open_proc(uint32_t id);
 int32_t zem_proc_exists(uint32_t id);  // returns 1 or 0
 void zem_free_proc(btkProc** proc);    // the process continues to run
 
-// Returns null if the system has no resources for another thread. `kind` has to be BTK_PROC_THREAD;
-// BTK_PROC_PROCESS is a serious error.
+// Creates a thread. Returns a btkProc, which contains its id and its handle, or null if the system
+// has no resources for another thread. `kind` has to be BTK_PROC_THREAD; any other value is
+// reported as a serious internal error.
 btkProc* zem_create_thread(int32_t kind, win::ThreadFunction function, void* argument);
 [[noreturn]] void zem_exit_thread(uint32_t code);
 
@@ -28,6 +30,6 @@ bool zem_proc_running(const btkProc* proc);
 bool zem_kill_proc(const btkProc* proc);    // the exit code is then -1
 uint32_t zem_proc_id(const btkProc* proc);  // null means this process
 
-// Waits until one of the processes or threads has ended, and returns its index. Returns -1 after
-// printing a message on failure. `count` is 1 to 1000.
+// Waits until one of the processes or threads has ended, and returns its index in `procs`; `code`
+// gets its exit code. On failure prints a message and returns -1. `count` is 1 to 1000.
 int32_t zem_wait_for_subproc(int32_t count, btkProc* const* procs, uint32_t* code);

@@ -15,7 +15,8 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// The arguments of the functions below, for narrow and wide callers.
+// The arguments for starting a program. 16-bit texts of the caller have been converted to 8-bit
+// ones.
 struct Child {
   Handle* process;
   uint32_t* id;
@@ -70,7 +71,8 @@ btkStatus spawnWords(const Child& child, Words words) {
   }
   if (words[0].empty() || !isConsoleMode(child.flags)) return BTK_E_INVALID_ARG;
   if (child.flags & BTK_SPAWN_SHELL) {
-    // The shell gets the words as its parameters, so it doesn't interpret them as commands.
+    // Run the program through the shell. Its name and its arguments are parameters of this short
+    // script, so the shell doesn't interpret them as commands.
     const Words shell = {win::getenv("COMSPEC"), "-c", "\"$0\" \"$@\""};
     words.insert(words.begin(), shell.begin(), shell.end());
   }

@@ -10,7 +10,8 @@
 #include "toolkit/core/status.h"
 #include "toolkit/processes/env_block.h"
 
-// Whether the user may open the file in this way. False if it doesn't exist.
+// Ways of opening a file, for btk_file_access_check. That function returns whether the user may
+// open the file in this way. It returns false if the file doesn't exist.
 enum btkFileRight : uint32_t {
   BTK_MAY_READ = 0x80000000,
   BTK_MAY_WRITE = 0x40000000,
@@ -22,10 +23,12 @@ bool btk_file_access_check(const char16_t* path, uint32_t rights);
 enum btkSpawnFlag : uint32_t {
   BTK_SPAWN_CONSOLE = 1,  // checks BTK_SPAWN_CONSOLE_MODE, but has no other effect here
   BTK_SPAWN_SHELL = 2,    // the shell runs the command line, or the program with its arguments
-  // Without this flag, an interrupt from the keyboard doesn't reach the child.
+  // The child belongs to the same process group as this process. Without this flag, an interrupt
+  // from the keyboard doesn't reach it.
   BTK_SPAWN_SAME_GROUP = 4,
   BTK_SPAWN_NO_HANDLES = 0x10,  // has no effect: a child gets only its three standard streams
-  // `input` replaces the standard input; the next two flags do the same for output and errors.
+  // The argument `input` becomes the standard input of the child. The next two flags do the same
+  // for `output` and `errors`.
   BTK_SPAWN_INPUT = 0x20,
   BTK_SPAWN_OUTPUT = 0x40,
   BTK_SPAWN_ERRORS = 0x80,
@@ -33,8 +36,9 @@ enum btkSpawnFlag : uint32_t {
   BTK_SPAWN_JOIN = 0x800,          // joins program and arguments to a command line, without quotes
 };
 
-// Start a program. The caller has to close the handle `process`; `process` and `id` may be null.
-// `environment` is any array of NAME=value texts; null means the environment of this process.
+// The functions below start a program. The caller has to close the handle `process`; `process` and
+// `id` may be null. `environment` is any array of NAME=value texts; null means the environment of
+// this process.
 btkStatus btk_process_spawn(win::Handle* process, uint32_t* id, const char* command,
                             const char* folder, btkEnvBlock environment, win::Handle input,
                             win::Handle output, win::Handle errors, uint32_t flags);

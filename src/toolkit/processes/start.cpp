@@ -13,8 +13,8 @@ const char* folderOf(const btkStart& start) {
 
 uint32_t flagsOf(const btkStart& start) { return start.ownGroup ? win::NEW_PROCESS_GROUP : 0; }
 
-// Runs `start`, which starts a program. In a replay nothing is started, and the id comes from the
-// recording.
+// Starts a program by calling `start`, and returns whether that succeeded. When a recorded run is
+// replayed, no program is started: the result and the process id come from the recording.
 template <class Operation>
 bool hasStarted(const Operation& start, win::Handle* process, uint32_t* id) {
   win::ProcessInformation child = {};

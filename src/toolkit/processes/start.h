@@ -13,7 +13,9 @@ struct btkStart {
   win::StartupInfo streams = {};
 };
 
-// `process` and `id` may be null. The caller has to close the handle `process`.
+// btkStartLine starts a program from a command line, btkStartWords from separate words. Both return
+// whether that succeeded. `start` contains the program's environment, folder and streams. `process`
+// and `id` may be null. The caller has to close the handle `process`.
 bool btkStartLine(const char* command, bool byShell, const btkStart& start, win::Handle* process,
                   uint32_t* id);
 bool btkStartWords(const std::vector<std::string>& words, const btkStart& start,

@@ -83,8 +83,9 @@ void InstallTraceHook() {
 }
 
 namespace {
-// Doesn't determine the path yet, because the current folder may still change. That happens when
-// the first thread starts.
+// After a crash, a hook writes a file that describes it. Installs this hook when this library is
+// loaded. Doesn't determine the path of the file yet, because the current folder may still change.
+// The path is determined when the first thread starts.
 __attribute__((constructor)) void traceFromTheStart() {
   btk_ensure_initialized();
   btk_set_traceback_hook_ex(TraceThread, false);

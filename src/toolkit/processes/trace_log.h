@@ -14,25 +14,30 @@
 
 // ---- The file
 
-// Calls the file traceback_NAME.log; null keeps the old name. If `hasTime` is 1, the file's name
-// also contains the time; 0 changes nothing.
+// Sets the name of the file that is written after a crash to traceback_NAME.log; null keeps the old
+// name. If `hasTime` is 1, the file's name also contains the time; 0 doesn't change that setting.
 void SetTraceName(const char* name, int32_t hasTime);
 btkString TracePath();         // determined once and then remembered
 btkString RefreshTracePath();  // determines the path again
 
-// Installs the hook again, if another one has replaced it, and determines the path. Only the first
-// module (core/root.h) can install the hook.
+// After a crash, a function writes a file that describes it. Installs that function, in case
+// another one has replaced it, and determines the path of the file. Only the first library in the
+// process that contains the toolkit (core/root.h) can install it.
 void InstallTraceHook();
 void TraceThread(void* exception);  // the hook: writes the calling thread's traceback to the file
 
-// ---- The file's header. A null argument is left out, or replaced by the default that was set
-// before
+// ---- The file's header
+//
+// WriteTraceHeader writes the first lines of the file that describes a crash. Each of its texts
+// gives a line, such as "The datecode is: ...". For a null text it uses the one that
+// SetTraceHeaderDefaults has set. If there is none, it leaves the line out.
 
 void WriteTraceHeader(FILE* stream, const char* buildTime, const char* kind, const char* datecode,
                       const char* machineType, const char* processId, const char* release,
                       const char* productVersion, const char* productTitle, const char* trail);
 
-// Only the first 31 bytes of each text are kept.
+// WriteTraceHeader writes the first lines of the file that describes a crash. Sets the texts that
+// it uses when these arguments are null. Only the first 31 bytes of each are stored.
 void SetTraceHeaderDefaults(const char* datecode, const char* machineType, const char* processId);
 void SetLoggerExitStatus(const char* status);
 void SetTraceHeaderHook(void (*hook)());  // the hook is called while the header is written

@@ -27,8 +27,9 @@ namespace {
 
 // ---- Frames
 
-// Writes only addresses. Uses neither the heap nor names of functions, which may not work after a
-// crash.
+// Writes the addresses of a call stack, one per line. Returns false if there are none or writing
+// fails. Uses neither memory from the heap nor the names of functions, because both may fail after
+// a crash.
 bool writePlainly(int file, const btkFrames& frames) {
   for (int i = 0; i < frames.count; i++) {
     char line[24];
@@ -44,7 +45,7 @@ void print(FILE* stream, const btkFrames& frames) {
 
 // ---- Threads of a process: their state, and their call stacks
 
-// The thread that asked for the traceback.
+// The thread that asked for a description of the process.
 struct Caller {
   pid_t thread;      // 0 if another process is described
   btkFrames frames;  // its call stack; empty if it was written already
@@ -80,9 +81,9 @@ void printThreads(FILE* stream, pid_t process, const Caller& caller) {
 
 // ---- Files
 
-// Opens the file for a traceback. Converts the name itself, because plat::LinuxPath needs the heap.
-// Returns -1 if the name belongs to a link or a pipe, which another user may have put into the
-// folder.
+// Opens the file for a traceback. Returns -1 on failure, or if the name belongs to a link or a
+// pipe, which another user may have put into the folder. Converts the name itself, because
+// plat::LinuxPath needs memory from the heap.
 int openTrace(const char* path) {
   char name[4096];
   if (strncmp(path, "C:", 2) == 0) path += 2;
@@ -97,14 +98,15 @@ int openTrace(const char* path) {
   return -1;
 }
 
-// Waits for a copy of the process. Returns false if the copy crashed, reported a failure, or took
-// too long.
+// Waits until a copy of this process, which writes the file, has ended. Returns false if the copy
+// crashed, reported a failure, or took too long.
 bool isCopyDone(pid_t copy) {
   constexpr int kLongest = 500;  // in steps of 10 ms
   int status = 0;
   for (int i = 0; i < kLongest; i++) {
     const pid_t ended = waitpid(copy, &status, WNOHANG);
-    // If waitpid fails, the host has waited for the copy already.
+    // The file is written by a copy of this process. waitpid fails if other code in this process
+    // has already waited for that copy. That counts as success.
     if (ended != 0) return ended < 0 || status == 0;
     const timespec pause = {0, 10000000};
     nanosleep(&pause, nullptr);
@@ -114,8 +116,9 @@ bool isCopyDone(pid_t copy) {
   return false;
 }
 
-// Runs `work` in a copy of this process. The copy always ends here: neither exceptions nor handlers
-// of the host can make it continue the program.
+// Calls `work` in a copy of this process and returns whether it succeeded. The copy always ends
+// here. It catches all exceptions and removes the handlers of fatal signals, since these could
+// otherwise continue the program in the copy.
 template <class Work>
 bool runInCopy(const Work& work) {
   const pid_t copy = _Fork();
@@ -193,8 +196,8 @@ void say(const char* format, uint32_t thread, uint32_t code) {
   if (write(STDOUT_FILENO, line, static_cast<size_t>(length)) < 0) return;
 }
 
-// Returns a text argument. Reads at most `precision` characters, since such a text may have no
-// terminating zero.
+// Returns an argument of a format such as "%s" as text. Reads at most `precision` characters, since
+// such a text may have no terminating zero.
 std::string textOf(const format::Spec& spec, int precision, const void* text) {
   const auto lengthOf = [precision](const auto* units) {
     size_t length = 0;

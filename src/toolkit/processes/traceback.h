@@ -14,20 +14,22 @@
 
 #include "platform/win/except.h"
 
-// Writes a traceback for a crash, but only the first one of a process; for later ones it prints a
-// note on standard output. Returns 1 when the file was written. All arguments except `file` may be
-// null; the last four are texts for the header.
+// Writes a file that describes a crash. This is only done for the first crash of a process; for
+// later ones a note is printed on standard output. Returns 1 when the file was written. All
+// arguments except `file` may be null; the last four are texts for the head of the file.
 int32_t btk_traceback_exception(const win::Failure* failure, const char* file, uint32_t thread,
                                 const char* release, const char* productVersion,
                                 const char* productTitle, const char* trail);
 
-// Writes a traceback for an error that a routine reports. The arguments of the format are listed,
-// too.
+// Writes a file that describes the process when a function reports an error. `routine` is the name
+// of that function; `format` and `arguments` are its error message, which is written to the file.
+// Returns 1 when the file was written, else 0.
 int32_t btk_traceback_report(const char* routine, const char* format, va_list arguments,
                              const char* file, uint32_t thread);
 
-// Writes what each thread of a process is doing, usually because the process hangs. 0 means this
-// process, and gives whole call stacks. For other processes only the innermost call of waiting
+// Writes a file that tells what each thread of a process is doing, usually because the process
+// hangs. Returns 1 when the file was written, else 0. An `id` of 0 means this process, for which
+// the file contains whole call stacks. For other processes, only the innermost call of waiting
 // threads is known. Can be called repeatedly.
 int32_t btk_traceback_process(const char* file, uint32_t id, const char* datecode);
 

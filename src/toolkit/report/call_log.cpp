@@ -34,7 +34,8 @@ void writeLine(const std::string& text) {
   std::string line = "llog:|";
   for (int32_t i = 0; i < callLog().depth; i++) line += "...|";
   line += text + '\n';
-  // There is nobody to whom a failure could be reported.
+  // If writing to the log fails, that is ignored, since there is nobody to whom it could be
+  // reported.
   static_cast<void>(pfa_write_file(callLog().file, static_cast<int32_t>(line.size()), line.data()));
   llog_flush();
 }

@@ -18,8 +18,9 @@ int32_t llog_flush();
 bool llog_is_open();
 const char* llog_file_name();  // name of the last log
 
-// Begin and end the log of a call; llog_return reports an error when `name` isn't that of
-// llog_enter. Formats are those of runtime/print.h.
+// llog_enter begins the log of a function call, llog_return ends it, and llog_printf writes a line
+// in between. If `name` in llog_return isn't that of the latest llog_enter, this is reported as an
+// error. Formats are those of runtime/print.h.
 int32_t llog_enter(const char* name);
 int32_t llog_printf(const char* format, ...);
 int32_t llog_vprintf(const char* format, va_list arguments);
@@ -28,8 +29,8 @@ int32_t llog_vreturn(const char* name, const char* format, va_list arguments);
 template <class... Arguments>
 void llog_noop(const Arguments&...) {}  // write this instead of a call to switch it off
 
-// Calls that are nested more deeply are counted, but not written. Returns false for a depth below
-// the current one.
+// Sets how deeply nested calls are written to the log. Deeper calls are only counted. Returns false
+// and changes nothing if calls are nested more deeply than `depth` now.
 bool llog_set_max_depth(int32_t depth);
 int32_t llog_get_max_depth();  // 100 by default
 

@@ -39,8 +39,8 @@ Text textOf(const char* format, va_list arguments) {
   return text;
 }
 
-// The last message of a kind, to recognise a repetition. Only the beginning of a long text is kept,
-// so it always counts as new.
+// The text of the last message, by which a repetition is recognised. Only the beginning of a long
+// text is stored, so a long text always counts as new.
 struct LastText {
   btkForkLock lock = {};  // recursive, since printing may cause another report
   char text[kKeptBytes + 1] = "Z";
@@ -67,7 +67,8 @@ void notice(const char* title, const char* text) {
 
 // ---- Errors
 
-// Sets a policy that is still undecided. Later changes of the run mode have no effect on it.
+// Sets `*policy`, a setting for the handling of errors, unless it already has a value. The value
+// depends on the run mode (run_mode.h), but later changes of the run mode have no effect on it.
 void decide(std::atomic<int32_t>* policy, int32_t value) {
   int32_t undecided = kUndecided;
   policy->compare_exchange_strong(undecided, value);
@@ -105,15 +106,16 @@ void announceContinuing() {
 constinit thread_local bool isReporting = false;
 constinit btkForkLock deciding;
 
-// Returns true when the process must end. The caller does that, after all locks are released.
+// Prints an error. Returns true when the process must end; the caller ends it after all locks are
+// released.
 bool report(const char* routine, const Text& text) {
   decide(&crashOut, !run_mode_is_normal());
   decide(&showDialog, wantsDialog());
   if (!run_mode_is_normal() && routine) {
     msg_printf("%s:  %s\n", routine, text ? text->c_str() : "");
   }
-  // If another thread is deciding, don't wait but continue: its dialog may be
-  // waiting for this thread.
+  // If another thread is asking the user whether to continue, don't wait for it but go on: its
+  // dialog may be waiting for this thread.
   const std::unique_lock decision(deciding, std::try_to_lock);
   if (!decision) return false;
   if (crashesOut(routine, text)) {

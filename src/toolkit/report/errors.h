@@ -16,8 +16,10 @@
 
 int dbg_err_crash(const char* routine, const char* format, ...);
 
-// Messages for tests. A message that is the same as the last one isn't printed again. dbg_err_info
-// works even if reports are off.
+// Both functions print a message about a problem that doesn't end the process, unless the same text
+// was printed last. In normal work (run mode 0, see run_mode.h) they print nothing.
+// dbg_err_set_enabled can switch off dbg_err_order_debug, which then returns 0, else 1. It has no
+// effect on dbg_err_info, which returns 0 in run mode 0, else 1.
 int dbg_err_order_debug(const char* routine, const char* format, ...);
 int dbg_err_info(const char* routine, const char* format, ...);
 
@@ -27,8 +29,9 @@ enum btkReportKind : int32_t {
   BTK_REPORT_INFO = 2
 };
 
-// Reports an error or a message of the given kind, but only in a run mode other than 0. The first
-// of the arguments is the format.
+// Reports an error or a message, like the function for this `kind` (btkReportKind), and returns its
+// result. The first of the `arguments` is the format. In normal work (run mode 0, see run_mode.h),
+// does nothing and returns 0.
 int dbg_err_report(int32_t kind, const char* routine, va_list arguments);
 
 int error_break(const char* message);                 // also calls the notice hook
@@ -36,8 +39,8 @@ int dbg_err_unimplemented_case(const char* routine);  // returns 13
 
 // ---- Switches
 //
-// Whether a report ends the process depends on the run mode at the first report, or on
-// dbg_err_set_crash_out.
+// By default, errors may end the process unless the run mode (run_mode.h) is normal when the first
+// error is reported. dbg_err_set_crash_out replaces this decision.
 
 int dbg_err_set_enabled(int32_t on);  // returns 0
 int32_t dbg_err_is_enabled();
@@ -48,7 +51,8 @@ int32_t dbg_err_is_suppressed();
 // ---- Hooks. Null removes a hook
 
 using btkDialogHook = int(const char* routine, const char* text);  // return 0 to continue
-// Called before the process ends; `code` is 69.
+// Called before a report ends the process, which it can't prevent. `text` is the error message,
+// `code` is always 69.
 using btkTextHook = void(const char16_t* text, int32_t code);
 using btkNoticeHook = void(const char* title, const char* text);
 

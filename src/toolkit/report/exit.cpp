@@ -17,11 +17,12 @@
 
 namespace {
 
-// True when exit() of the C library was called. Failures can't be handled any more then.
+// True after exit() of the C library was called. From then on, crashes aren't caught any more,
+// since exit() can't be called again.
 constinit std::atomic<bool> isExiting{false};
 
 // Held by the thread that ends the process. If two threads called exit() at the same time, the C
-// library would free its list twice.
+// library would free its list of exit functions twice.
 constinit btkForkLock ending;
 constexpr uint32_t kPatience = 1000;  // milliseconds
 
@@ -52,7 +53,8 @@ void btk_exit(int32_t status) {
 
 void btkEndProcess(int32_t status) {
   if (const btkExitHook hook = btk_get_exit_hook()) hook(status);
-  // The system keeps only 8 bits of the status, which would then be 0.
+  // The system keeps only the lowest 8 bits of the status. If these are 0, a failure would look
+  // like success, so 0xFF is passed instead.
   const bool wouldBeGood = status != 0 && (status & 0xFF) == 0;
   isExiting = true;
   exit(wouldBeGood ? 0xFF : status);

@@ -3,11 +3,12 @@
 
 #include <cstdint>
 
-// Ends the process after running the registered clean-ups and the host's exit hook
-// (core/hooks.h). If the environment variable ZEM_EXPECTED_EXIT_STATUS contains `status`, the
-// process ends with 0.
-// Returns only when all attempts fail. Only one thread does this at a time. Others that call it
-// wait; after a while they end themselves, since a clean-up may be waiting for them.
+// Ends the process after running the registered clean-ups and the exit hook of the host application
+// (hooks.h). If the environment variable ZEM_EXPECTED_EXIT_STATUS contains `status`, the process
+// ends with 0. Returns only when all attempts to end the process fail.
+//
+// Only one thread can end the process. Other threads that call btk_exit wait for it; after a while
+// they end themselves, since a clean-up may be waiting for them.
 void btk_exit(int32_t status);
 
 int64_t btk_time64(int64_t* now);  // returns seconds since 1970 and stores them unless null
@@ -16,5 +17,5 @@ int64_t btk_time64(int64_t* now);  // returns seconds since 1970 and stores them
 // call. For null or a time before 1970, returns null and sets errno to EINVAL.
 const char* btk_ctime64(const int64_t* time);
 
-// Inside the library: the last step of btk_exit, which calls the host's exit hook.
+// Inside the library: the last step of btk_exit, which calls the exit hook of the host application.
 [[noreturn]] void btkEndProcess(int32_t status);

@@ -29,16 +29,17 @@ struct Callback {
 
 constinit btkForkLock callbackLock;
 constinit btkList<Callback> callbacks{};  // the newest last
-// The process that has registered the newest callback. A forked child without own callbacks doesn't
-// touch the list, since its parent may have been changing it during the fork.
+// The process that has registered the newest callback. This tells a forked child whether it has
+// callbacks of its own. If not, it doesn't touch the list, since its parent may have been changing
+// it during the fork.
 constinit std::atomic<pid_t> callbackProcess{0};
 
 __attribute__((destructor)) void forgetCallbacks() {
   if (!plat::IsProcessExiting()) callbacks.clear();
 }
 
-// Returns the next callback, or null. It is removed from the list before it runs, so a callback
-// that fails or ends the process isn't called again.
+// Removes the next exit callback from the list and returns it, or returns null. It is removed
+// before it runs, so a callback that fails or ends the process isn't called again.
 btkExitFunction* takeCallback() {
   const pid_t process = getpid();
   if (callbackProcess != process) return nullptr;
@@ -61,7 +62,9 @@ void call(const std::atomic<btkExitFunction*>& place, int32_t value) {
   if (btkExitFunction* function = place) function(value);
 }
 
-// The process that has done a step, so that a forked child does it again.
+// When the process ends, it does several things once each, such as calling the exit callbacks. For
+// each of them, such a variable holds the id of the process that has done it. A forked child has
+// another id, so it does them again.
 using Step = std::atomic<pid_t>;
 constinit Step memoryTold{0};
 constinit Step notified{0};
@@ -75,8 +78,8 @@ bool isFirst(Step* step) {
 
 constinit std::atomic<pid_t> endingProcess{0};
 
-// Marks the process as ending. If a step fails and the process goes on, the
-// destructor removes the mark.
+// Marks the process as ending while its exit callbacks run. The destructor removes the mark,
+// because the process may go on if a callback throws an exception.
 class Ending {
  public:
   Ending() : before_(endingProcess.exchange(getpid())) {}
@@ -92,7 +95,8 @@ btkExitReason reasonOf(int32_t status) {
   return status == 3 ? BTK_EXIT_ABNORMAL : BTK_EXIT_FAILED;
 }
 
-// Reads the expected exit status. Returns false when the variable isn't set or isn't a number.
+// Reads the environment variable ZEM_EXPECTED_EXIT_STATUS. Returns false when it isn't set or isn't
+// a number.
 bool expectedStatus(int32_t* status) {
   const char* text = plat::GetEnv("ZEM_EXPECTED_EXIT_STATUS");
   if (!text) return false;

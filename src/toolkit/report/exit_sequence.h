@@ -2,9 +2,9 @@
 // which also handles failures.
 //
 //   1. exit callbacks, the newest first
-//   2. the event function and the notify function
+//   2. the functions of set_exit_event_func and set_exit_notify_func
 //   3. removing what was registered in remove_at_exit.h
-//   4. the final function
+//   4. the function of set_final_exit_func
 //
 // Each step is done once. A forked child that ends doesn't run the callbacks of its parent and
 // doesn't remove its parent's files and folders.
@@ -21,14 +21,16 @@ enum btkExitReason : int32_t {
 
 using btkExitFunction = void(int32_t reason);
 
-// Returns 1, or 0 when memory is short. A callback may itself end the process; the remaining
-// callbacks run then, too.
+// Adds a function that is called when the process ends, with a btkExitReason. Returns 1, or 0 when
+// memory is short. A callback may end the process itself; the remaining callbacks are called
+// nevertheless.
 int32_t add_exit_callback(btkExitFunction* callback);
-// Removes the newest registration. Returns 0 when there is none.
+// Removes a callback. If it was added several times, only the newest one is removed. Returns 0 when
+// the function isn't registered.
 int32_t remove_exit_callback(btkExitFunction* callback);
 
-// The hook gets the exit status and replaces the whole sequence. Unless the hook ends the
-// process, it goes on.
+// Sets a function that replaces the usual end of the process: it is called with the exit status,
+// and neither the exit callbacks nor the other steps run. If it returns, the process continues.
 void set_zok_exit_func(btkExitFunction* hook);
 
 // ---- These functions return their argument. Null removes the function
@@ -39,7 +41,8 @@ btkExitFunction* set_final_exit_func(btkExitFunction* function);
 
 // ---- For functions that end the process
 
-// Ends the process. The status that ZEM_EXPECTED_EXIT_STATUS names is changed to 0.
+// Ends the process with the given exit status. If the environment variable ZEM_EXPECTED_EXIT_STATUS
+// contains the same number, the process ends with 0 instead.
 void btk_exit_low(int32_t status);
 void run_exit_callbacks(int32_t reason);       // does steps 1 to 4
 void exit_notify_and_cleanup(int32_t reason);  // does steps 2 and 3

@@ -23,7 +23,8 @@ class btkForkLock {
   }
 
  private:
-  // Tries to take the lock. Returns 0, or the thread that holds it.
+  // Tries to take the lock. Returns 0 on success, otherwise the id of the thread that holds the
+  // lock.
   pid_t take() {
     const pid_t self = gettid();
     pid_t owner = 0;

@@ -7,11 +7,11 @@
 #include <optional>
 #include <string>
 
-// Returns nothing when `format` is null or invalid.
+// Formats a text. Returns nothing when `format` is null or invalid.
 std::optional<std::string> btkFormatted(const char* format, va_list arguments);
 
-// For functions whose parameters end with "format, ...": declares the variable `text` with the
-// result of btkFormatted.
+// Declares the variable `text` with the formatted text. Use this macro in functions whose
+// parameters end with "format, ...".
 #define BTK_FORMATTED(text)                                                \
   va_list arguments;                                                       \
   va_start(arguments, format);                                             \

@@ -46,7 +46,7 @@ void writeHeader(pfa* stream, btkMessageLevel level, const char* routine, char s
   }
 }
 
-// Returns null for standard error.
+// Opens the file for messages. Returns null if there is none; messages then go to standard error.
 pfaOwner openFile() {
   const char* mode = isFirstMessage ? "w" : "a";
   return pfaOwner(fileName[0] ? pfa_fopen_name(fileName, mode, PFA_AS_NAMED) : nullptr);

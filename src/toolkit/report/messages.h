@@ -17,24 +17,26 @@ enum btkMessageLevel : int32_t {
   BTK_MESSAGE_FATAL = 2
 };
 
-// `routine` is the function that reports the message. The text is cut after 1023 bytes; formats are
-// those of runtime/print.h.
+// Writes a message. `routine` is the name of the function that reports it. The text is cut after
+// 1023 bytes. Formats are those of runtime/print.h.
 void msg_info(const char* routine, const char* format, ...);
 void msg_error(const char* routine, char severity, const char* format, ...);
 void msg_fatal(const char* routine, const char* format, ...);
 
-// Writes a message. If writing it causes another message in the same thread, that one is dropped.
+// Writes a message of any level. `severity` is a letter that stands in the heading of an error,
+// such as 'S' in "S-LEVEL ERROR"; other levels ignore it. If writing the message causes another one
+// in the same thread, the second message is dropped.
 void msg_write(btkMessageLevel level, const char* routine, char severity, const char* format,
                va_list arguments);
 
 void set_message_output(int32_t on);
 void set_stop_on_fatal(int32_t on);
 
-// Called before a fatal message ends the process. If it returns 0, the process continues. Null
-// removes the filter.
+// A function that is called before a fatal message ends the process. `routine` is the name of the
+// function that reports the message. If the result is 0, the process continues.
 using btkStopFilter = int32_t(const char* routine);
 btkStopFilter* set_fatal_stop_filter(btkStopFilter* filter);
 
-// Selects the file for messages; "" selects standard error. The first message deletes the file's
-// old contents. Returns the stored name, which is cut after 259 bytes.
+// Selects the file to which messages are written; "" selects standard error. The first message
+// deletes the file's old contents. Returns the name, which is cut after 259 bytes.
 const char* set_message_file(const char* name);

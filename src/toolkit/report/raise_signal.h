@@ -10,7 +10,7 @@ enum btkSignalStatus : int32_t {
 };
 btkSignalStatus sig_raise(int32_t signal);
 
-// Sends a signal and prints messages about it to standard error. Returns false when
-// it couldn't be sent.
+// Sends a signal to this process and prints messages about it to standard error. Returns false when
+// the signal couldn't be sent.
 bool raise_signal_verbose(int32_t signal);
 btkSignalStatus raise_signal_code(int32_t signal);

@@ -26,15 +26,17 @@ struct Registered {
 constinit btkForkLock registeredLock;
 constinit btkList<Registered*> files{};
 constinit btkList<Registered*> folders{};
-// The process that has registered the newest path. A forked child without own paths doesn't touch
-// the lists, since its parent may have been changing them during the fork.
+// The process that has registered the newest path. This tells a forked child whether it has paths
+// of its own. If not, it doesn't touch the lists, since its parent may have been changing them
+// during the fork.
 constinit std::atomic<pid_t> latestProcess{0};
 
 void forget(btkList<Registered*>* list) {
   for (Registered* entry : *list) delete entry;
   list->clear();
 }
-// Needed for a return from main, which doesn't use exit_sequence.h.
+// Removes the registered files and folders if the process ends by a return from main, which doesn't
+// use exit_sequence.h.
 __attribute__((destructor)) void removeAndForget() {
   remove_registered_at_exit();
   if (plat::IsProcessExiting()) return;

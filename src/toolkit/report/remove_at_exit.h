@@ -10,18 +10,21 @@
 
 #include <cstdint>
 
-// Return 1, or 0 for null or an empty path.
+// Registers a file or folder that is removed when the process ends. Returns 1, or 0 for null or an
+// empty path.
 int32_t remove_at_exit(const char* path);
 int32_t remove_at_exit_w(const char16_t* path);
 
-// Remove a path from the list. Return 1 when it was registered under the same name and is still of
-// the same kind, file or folder.
+// Undoes remove_at_exit for a path, so it won't be removed. Returns 1 if the path was registered,
+// else 0. A path that was registered as a file is only found while it is a file, and likewise for a
+// folder.
 int32_t keep_at_exit(const char* path);
 int32_t keep_at_exit_w(const char16_t* path);
 
 // ---- For the end of the process, and for others who remove files
 //
-// Functions that return a bool return true on success.
+// The functions below remove files and folders at once. Those that return a bool return true on
+// success.
 
 void remove_registered_at_exit();
 bool delete_file_forced_w(const char16_t* path);   // also removes write-protected files

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The names of the codes 0, -1, -2 and so on.
+// The names of the status codes 0, -1, -2 and so on, in this order.
 constexpr const char* kGeneral[] = {
     "ZEM_TK_NO_ERROR",        "ZEM_TK_GENERAL_ERROR", "ZEM_TK_BAD_INPUTS",
     "ZEM_TK_USER_ABORT",      "ZEM_TK_E_NOT_FOUND",   "ZEM_TK_E_FOUND",

@@ -21,7 +21,8 @@ int32_t regression_testing() {
 
 namespace {
 
-// Returns the last 32 bytes of a text, changed so that it can be a single part of a registry path.
+// Returns the end of a text, at most 32 bytes. Backslashes become blanks, so that the result can be
+// used as the name of a single registry key.
 std::string ending(std::string_view text) {
   constexpr size_t kMost = 32;
   if (text.size() > kMost) text.remove_prefix(text.size() - kMost);

@@ -7,14 +7,15 @@
 
 int32_t regression_testing();
 
-// Returns a prefix that separates the settings of tests from those of the user. Leaves `*prefix`
-// unchanged unless tests are running.
+// Sets `*prefix` to the beginning of registry keys that only tests use, so that tests don't change
+// the settings of the user. Leaves it unchanged unless tests are running.
 void regtest_registry_prefix(const char** prefix);
 
 // ---- Input mode: 0 when a user can answer questions
 
 int32_t get_input_mode();
-// Inside the library: for set_input_mode (files/services/input_mode.h). Returns the old mode.
+// Inside the library: stores the input mode, which is 0 when a user can answer questions, and
+// returns the old one. Only set_input_mode (files/services/input_mode.h) calls this.
 int32_t btkStoreInputMode(int32_t mode);
 
 // ---- Other switches
@@ -25,8 +26,9 @@ int32_t event_throttle(int32_t event);  // returns 0 for the first 49 counted ev
 int32_t util_flag();
 int32_t set_util_flag(int32_t value);  // returns the old value
 
-// True when a program shows what the user picks: ZEM_SHOW_PICKS_MODE was set at the first call, or
-// run mode 1112 was active at any call.
+// Returns 1 when the application should show what the user picks (selects), else 0. That is so if
+// the environment variable ZEM_SHOW_PICKS_MODE was set at the first call, or if the run mode 1112,
+// which a test can set (run_mode.h), was active at any call.
 int32_t show_picks_mode();
 
 // ---- Values that the toolkit only stores

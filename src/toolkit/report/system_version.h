@@ -16,8 +16,9 @@ static_assert(sizeof(btkSystemVersion<char>) == 156 && sizeof(btkSystemVersion<c
 
 int32_t os_version_init();  // returns 1; the other functions call it, too
 
-// Return 1. They fill only as many bytes as version->size allows; `size` itself becomes that
-// of the whole record.
+// Fills the record with the version of the system and returns 1. The caller sets version->size to
+// the size of its record, and only that many bytes are written. `size` then becomes the size of the
+// whole record.
 int32_t GetVersionEx_cached(btkSystemVersion<char>* version);
 int32_t GetVersionExW_cached(btkSystemVersion<char16_t>* version);
 

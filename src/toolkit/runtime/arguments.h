@@ -1,9 +1,10 @@
-// Inside the library: the body of functions whose parameters end with "format, ...".
+// Inside the library: a macro for the body of functions whose last parameters are "format, ...".
 #pragma once
 
 #include <cstdarg>
 
-// Calls `call`, which finds the variable arguments in `arguments`, and returns its result.
+// Makes the list of the variable arguments and returns the result of `call`, an expression that
+// uses the list under the name `arguments`.
 #define BTK_WITH_ARGUMENTS(call) \
   va_list arguments;             \
   va_start(arguments, format);   \

@@ -32,7 +32,7 @@ constexpr struct {
     {u"if", IF, true},
 };
 
-// Returns the precedence of an operator; 0 is the highest.
+// Returns the precedence of an operator. Operators with a lower number are applied first.
 int levelOf(Operator code) {
   switch (code) {
     case MINUS:
@@ -62,8 +62,8 @@ int levelOf(Operator code) {
   }
 }
 
-// True when the operator `waiting`, on top of the stack, must be applied before
-// the operator `next`.
+// Returns true when an operator that waits for its right operand must be applied before the
+// operator `next`, which follows that operand: in "2*3+4", '*' comes before '+'.
 bool isFirst(Operator waiting, Operator next) {
   if (waiting == OPEN || next == OPEN) return false;
   if (waiting == MINUS && next == POWER) return false;  // -2^2 is -4
@@ -112,8 +112,8 @@ class Parser {
     return true;
   }
 
-  // True when an operand or a sign can follow. After an operator, '-' is the only operator that
-  // can, and it is then a sign.
+  // Returns true when an operand or a sign can follow at this place. After an operator, no other
+  // operator may follow except '-', which is a sign then.
   bool isOperandNext() {
     skipBlanks();
     isSign_ = *at_ == '-';

@@ -13,7 +13,8 @@ enum btkExpressionStatus : int32_t {
   BTK_EXPRESSION_OPERAND = 92,  // an operand has the wrong type or is outside the function's domain
 };
 
-// `value` may be null. It is unchanged after a failure.
+// Calculates the value of a formula. Returns a status; after a failure, `value` is unchanged.
+// `value` may be null.
 btkExpressionStatus wexpr_evaluate(const char16_t* expression, double* value);
 bool wexpr_evaluate_ok(const char16_t* expression, double* value);
 bool wexpr_is_valid(const char16_t* expression);

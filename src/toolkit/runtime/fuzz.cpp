@@ -28,7 +28,8 @@ std::unique_ptr<Unit[]> blockOf(const std::basic_string<Unit>& text) {
   return block;
 }
 
-// Prints into a buffer of random size. The text must end within the buffer, even if it is cut.
+// Prints into a buffer of random size, and checks that the text ends within the buffer, even if it
+// had to be cut.
 template <class Unit, class Print, class... Arguments>
 void printTo(Print print, const Unit* format, Arguments... arguments) {
   const size_t room = 1 + below(60);
@@ -56,7 +57,9 @@ void printFormat(const std::string& format) {
   printAs(format, "%g%d%d%n", 1e-5, 7, -8, &count);
 }
 
-// Each target has room for the whole input, in either width.
+// Reads values from `text` with btk_sscanf, to find out whether that ever writes beyond its
+// targets. All values are stored at the same address, `target`, because nobody uses them. There
+// must be room for the whole text in 16-bit units.
 template <size_t... Index>
 int scanInto(const char* text, const char* format, char* target, std::index_sequence<Index...>) {
   return btk_sscanf(text, format, (target + 0 * Index)...);

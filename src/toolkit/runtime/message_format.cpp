@@ -13,7 +13,8 @@ constexpr struct {
   const char* replacement;  // null: the specification is kept as it is
   btkPrintfType type;
 } kSpecifications[] = {
-    // The first row that fits is used; case doesn't matter.
+    // The first row whose `suffix` stands at the end of a specification is used, such as "ld" for
+    // "%5ld". Upper and lower case count as equal, except for %S.
     {"I64d", nullptr, BTK_PRINTF_INT64}, {"I64i", nullptr, BTK_PRINTF_INT64},
     {"I64o", nullptr, BTK_PRINTF_INT64}, {"I64u", nullptr, BTK_PRINTF_INT64},
     {"I64x", nullptr, BTK_PRINTF_INT64}, {"ld", nullptr, BTK_PRINTF_LONG},
@@ -44,7 +45,8 @@ int parse_conver_spec(const char** format, btkPrintfType* type, std::string* spe
   const auto stars = static_cast<int>(std::count(spec->begin(), spec->end(), '*'));
   for (const auto& [suffix, replacement, kind] : kSpecifications) {
     const size_t length = strlen(suffix);
-    // %s and %S differ only in case, so 'S' must match exactly.
+    // Specifications are compared without regard to case, but %s and %S mean different types of
+    // text. So 'S' must match exactly.
     if (!plat::StartsIgnoringCase(at, suffix) || (*at == 'S' && *suffix != 'S')) continue;
     spec->append(replacement ? replacement : std::string(at, length));
     *format = at + length;

@@ -20,8 +20,9 @@ enum btkPrintfType : int32_t {
   BTK_PRINTF_POINTER = 9,
 };
 
-// Reads the specification that begins with the '%' at `*format`, and converts it to the notation of
-// print.h. Returns how many '*' it has. Calls btk_abort for an unknown one.
+// Reads a single specification such as "%-5ld", and moves `*format` past it. `type` becomes the
+// type of its argument, `spec` the same specification in the notation of print.h. Returns how many
+// '*' it contains. Calls btk_abort when the specification is unknown.
 int parse_conver_spec(const char** format, btkPrintfType* type, std::string* spec);
 
 // ---- Messages of the host
@@ -43,8 +44,11 @@ struct btkMessageArguments {
 
 constexpr int32_t BTK_MESSAGE_WRONG = -30;
 
-// Determines the arguments that a message needs. Returns 0 or BTK_MESSAGE_WRONG.
+// Determines how many arguments a message needs, and their types. The message is a text of the host
+// application such as "Model %0s has %1d parts". Returns 0, or BTK_MESSAGE_WRONG if the message is
+// invalid.
 int32_t msg_format_scan_args(const char* format, btkMessageArguments* arguments);
 
-// Converts the status of a file operation to the status codes of the host.
+// Converts the status of a file operation to an error code of the host application: 4 (not found)
+// becomes -4, 105 (exists already) -5, 9 (can't be opened) -24, and any other number -1.
 int32_t zem_status_to_tk_error(int32_t status);

@@ -7,7 +7,8 @@
 
 namespace {
 
-// Adds support for the flags of unicode/utf_text.h to a conversion that has none.
+// Calls `convert`, a function that converts text but has no parameter for flags, and does itself
+// what the `flags` demand, such as leaving out the terminating zero (unicode/utf_text.h).
 template <const auto& convert, class To, class From>
 btkStatus convertWithFlags(To* to, size_t room, size_t* length, const From* from, int64_t count,
                            uint32_t flags) {

@@ -12,8 +12,9 @@ struct btkProcessFunctions {
   bool (*close)(win::Handle process);
   bool (*signal)(uint32_t group);  // interrupts the process that leads this group, and its children
   bool (*canWait)(win::Handle process);
-  // Returns false while the process is running. Otherwise stores its exit code, or 0xFFFFFFFF if
-  // only the parent may know it.
+  // Returns whether the process has ended. If `wait` is set, waits for its end first. When it has
+  // ended, `code` becomes its exit code, or 0xFFFFFFFF if only its parent may know that, and the
+  // handle is closed if `close` is set.
   bool (*wait)(win::Handle process, uint32_t* code, bool wait, bool close);
   bool (*checkExist)(win::Handle process);
   bool (*checkZombie)(win::Handle process);
@@ -23,5 +24,6 @@ struct btkProcessFunctions {
 extern const btkProcessFunctions btkDefaultProcessFunctions;
 
 const btkProcessFunctions& btk_process_functions();  // those in use
-// Call this only while no other threads use the functions. Null restores the default functions.
+// Sets the functions that are used for all operations on processes; null restores the default ones.
+// Call this only while no other thread uses them.
 void btk_set_process_functions(const btkProcessFunctions* functions);

@@ -8,7 +8,8 @@ namespace {
 
 // ---- A stream, with or without a buffer
 
-// Writes the contents of the buffer to the stream.
+// Writes the contents of the buffer to the stream and empties the buffer. Returns false if not
+// everything could be written.
 bool flushBuffer(btkSinkContext* sink) {
   const size_t pending = sink->current - sink->start;
   sink->current = sink->start;

@@ -20,13 +20,15 @@ uint32_t answer(const std::string& text, char* result, uint32_t room) {
   return length;
 }
 
-// Makes the text empty, so that old contents aren't taken for a result. Returns 0.
+// Reports a failure: makes the caller's buffer an empty text, so that its old contents aren't taken
+// for a result, and returns 0.
 uint32_t noAnswer(char* result, uint32_t room) {
   if (result && room > 0) *result = 0;
   return 0;
 }
 
-// Puts a word in quotes if it would otherwise be split or changed when the line is read.
+// Returns a word of a command line as it has to be written there: in quotes if it would otherwise
+// be split or changed.
 std::string quoted(const std::string& word) {
   if (!word.empty() && word.find_first_of(" \t\"") == word.npos) return word;
   std::string text = "\"";

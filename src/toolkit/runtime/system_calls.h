@@ -51,43 +51,51 @@ inline constexpr auto OpenMutex_AW = win::OpenMutex;
 
 // ---- Texts
 //
-// These functions return the length of the text if the buffer has room for it and a terminating
-// zero. Otherwise they write nothing and return the size that is needed. On failure they return 0
-// and the text is empty.
+// The functions below write a text into a buffer with room for `room` characters. They return the
+// length of the text if the buffer has room for it and a terminating zero. Otherwise they write
+// nothing and return the size that is needed. On failure they return 0 and the text is empty.
 
 uint32_t GetEnvironmentVariable_AW(const char* name, char* value, uint32_t room);
 uint32_t GetModuleFileName_AW(win::Module module, char* path, uint32_t room);
 
-// Linux has no short names, so both functions return the name as it is.
+// Copies the name unchanged, since Linux has no short names. GetShortPathName_AW does the same.
 uint32_t GetLongPathName_AW(const char* name, char* longName, uint32_t room);
 uint32_t GetShortPathName_AW(const char* name, char* shortName, uint32_t room);
 
-// Returns the root of each drive, each with a terminating zero, followed by another zero.
+// Writes the root folder of each drive, such as "C:\", with a terminating zero, and another zero
+// after the last one. Returns the length of the whole text.
 uint32_t GetLogicalDriveStrings_AW(uint32_t room, char* roots);
 
-// Linux has no profiles, so the result is always `standard`; a null `standard` gives an empty text.
+// Would read a setting from a profile, which is a file of the system. Linux has no profiles, so the
+// result is always `standard`, or an empty text if that is null.
 uint32_t GetProfileString_AW(const char* section, const char* key, const char* standard, char* text,
                              uint32_t room);
 int32_t GetProfileInt_AW(const char* section, const char* key, int32_t standard);
 
-// `size` holds the size of the buffer. It receives the length, or the size that the name needs.
+// Writes the name of the current user. `size` holds the size of the buffer. It receives the length
+// of the name; if the name doesn't fit, it receives the size that is needed, and the result is
+// false.
 bool GetUserName_AW(char* name, uint32_t* size);
 
 // ---- Other functions
 
-// A null `root` stands for the drive of the current folder.
+// Returns the label, the serial number and the file system of the drive whose root folder is
+// `root`. A null `root` stands for the drive of the current folder.
 bool GetVolumeInformation_AW(const char* root, char* label, uint32_t labelRoom, uint32_t* serial,
                              char* fileSystem, uint32_t fileSystemRoom);
 
-// Numbers that don't fit into 32 bits become the largest one.
+// Returns the size of a drive and its free space in clusters. A number of clusters that doesn't fit
+// into 32 bits becomes 0xFFFFFFFF.
 bool GetDiskFreeSpace_AW(const char* root, uint32_t* sectorsInCluster, uint32_t* bytesInSector,
                          uint32_t* freeClusters, uint32_t* clusters);
 
 const char* GetCommandLine_AW();  // words that contain blanks are in quotes
-// Returns a command line that is split into the same words again.
+// Joins words to a command line, with quotes where they are needed. A program that splits this line
+// gets the same words again.
 std::string btkCommandLineOf(const std::vector<std::string>& words);
 
-// Returns texts of the form NAME=value, each with a terminating zero, followed by another zero.
+// Returns all environment variables as texts of the form NAME=value, each with a terminating zero,
+// followed by another zero.
 char* GetEnvironmentStrings_AW();
 bool FreeEnvironmentStrings_AW(char* block);
 
@@ -95,7 +103,8 @@ void OutputDebugString_AW(const char* text);  // writes to standard error
 
 // ---- Functions that don't exist on Linux: windows, printing, services, the event log, accounts
 //
-// They return 0 and set ERROR_NOT_SUPPORTED. Owners of files are in platform/win/owner.h.
+// The functions below return 0 and set ERROR_NOT_SUPPORTED. Functions for the owners of files are
+// in platform/win/owner.h.
 
 struct btkMissingCall {
   int64_t operator()(const auto&...) const {

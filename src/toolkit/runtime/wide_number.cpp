@@ -15,7 +15,8 @@ namespace {
 
 using format::isDigit;
 
-// True for the characters that can occur in a real number, including "0x1p-3", "inf" and "nan(1)".
+// Returns true for characters that can occur in a real number, also in "0x1p-3", "inf" and
+// "nan(1)".
 bool mayBeInReal(char16_t unit) {
   const char16_t lower = unit | 0x20;
   return isDigit(unit) || (lower >= 'a' && lower <= 'z') || (unit && strchr("+-.()_", unit));
@@ -113,7 +114,8 @@ bool wstr_parse_fraction(const char16_t* text, int32_t* whole, int32_t* numerato
   const bool isNegative = *at == '-';
   at = skipSpace(skipSign(at));
 
-  // There are one to three numbers. A slash can only be before the last one.
+  // The text may contain one to three whole numbers, as in "3", "3/4" and "1 3/4". A slash can only
+  // be before the last one.
   int32_t numbers[3];
   int count = 0;
   bool hasSlash = false;

@@ -15,12 +15,14 @@
 
 namespace {
 
-// A smaller file is copied at each access, even if its time is the same: it may change twice before
-// the disk's clock advances.
+// Files with fewer bytes than this are copied each time that the program opens them, even if their
+// time is the same: a file may change twice before the disk's clock advances.
 constexpr int64_t kSmall = 4096;
 
-// Special version numbers. A replay doesn't change its copy of an unreadable file, to which the
-// program can only write.
+// A recording lists the number of the version that the program has read from a file. These two
+// numbers stand there instead if there is no copy: kUnreadable if the file existed but couldn't be
+// read, kGone if it didn't exist any more. A program can only write to an unreadable file, so a
+// replay leaves its copy as it is.
 constexpr int32_t kUnreadable = -1;
 constexpr int32_t kGone = -2;
 
@@ -38,8 +40,8 @@ void makeFolders(const std::string& path) {
   if (error) btkSbController::Abort("can't make " + path + ": " + error.message());
 }
 
-// Copies a file so that the copy can be written, since a replay doesn't repeat
-// changes of permissions.
+// Copies a file, and makes the copy readable and writable, since a replay doesn't repeat changes of
+// permissions. Returns false if the file can't be copied.
 bool tryToCopy(const std::string& from, const std::string& to) {
   makeFolders(folderOf(to));
   return plat::CopyFile(from.c_str(), to.c_str()) && chmod(to.c_str(), 0600) == 0;
@@ -67,8 +69,8 @@ bool haveSameContents(const std::string& a, const std::string& b) {
   return areSame;
 }
 
-// True when both files have the same time, size and contents. The time alone isn't enough, since
-// the disk's clock may be coarse.
+// Returns true if both files have the same time, size and contents. The time alone isn't enough,
+// since the disk's clock may be coarse. Small files always count as changed (kSmall).
 bool isUnchanged(const std::string& path, const std::string& copy) {
   struct stat a, b;
   return plat::Stat(path.c_str(), &a) && plat::Stat(copy.c_str(), &b) && a.st_size >= kSmall &&
@@ -76,7 +78,8 @@ bool isUnchanged(const std::string& path, const std::string& copy) {
          a.st_mtim.tv_nsec == b.st_mtim.tv_nsec && haveSameContents(path, copy);
 }
 
-// Writes to the existing copy instead of replacing it, since the program may have it open.
+// Copies the contents of `from` into the existing file `to`. That file isn't replaced, since the
+// program may have it open.
 void overwrite(const std::string& from, const std::string& to) {
   FILE* const source = plat::Fopen(from.c_str(), "rb");
   FILE* const target = plat::Fopen(to.c_str(), "r+b");
@@ -126,12 +129,13 @@ bool btkSbContent::isFolder(const btkSbFile& file) {
   return folder != entries_.end() && folder->second.id == file.id;
 }
 
-// Returns the folder FOLDER/FILE/ of a file within a recording.
+// Returns the folder in which a recording keeps the versions of a file, FOLDER/FILE/.
 std::string btkSbContent::storeOf(const btkSbFile& file) {
   return padded("%06d", enter(folderOf(file.name), 'd').id) + "/" + padded("%06d", file.id) + "/";
 }
 
-// Keeps a copy of the file's current version if necessary. Returns the number of the version.
+// Keeps a copy of the file in the recording, unless the latest copy is the same. Returns the
+// version number of the copy.
 int32_t btkSbContent::keep(const btkSbFile& file) {
   const std::string store = btkSbNow->settings.recordFolder + storeOf(file);
   const auto latest = latest_.find(file.id);
@@ -205,8 +209,9 @@ btkSbContent::Accesses& btkSbContent::replayedAccesses() {
   return accesses->second;
 }
 
-// Returns the version that the thread reads next, as a file in the recording,
-// or "" for kUnreadable.
+// A recording keeps a copy of each version of a file that the program has read. Returns the path of
+// the version that this thread reads next in the replay, or "" if the file couldn't be read in the
+// recording.
 std::string btkSbContent::nextVersion(const btkSbFile& file) {
   Accesses& accesses = replayedAccesses();
   const std::vector<int32_t>& versions = accesses.versions[file.id];
@@ -288,8 +293,9 @@ void btkSbContent::ReplayTransfer(const btkSbFile& from, const std::string& to, 
     copyFile(source, target);
     return;
   }
-  // The recorded call found nothing there, or replaced it. The copy may still exist, because other
-  // programs can have removed the original.
+  // In the recording there was no file under the new name, or the renaming has replaced it. But a
+  // replay may still have a copy of such a file, because another program can have removed the
+  // original.
   if (source != target) plat::RemoveTree(target.c_str());
   if (rename(source.c_str(), target.c_str()) != 0) {
     btkSbController::Abort("can't move " + source + ": " + strerror(errno));

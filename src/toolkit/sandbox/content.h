@@ -24,25 +24,32 @@ struct btkSbFile {
 
 class btkSbContent {
  public:
-  // Returns the absolute name, as the functions below need it. It is recorded, since the current
-  // folder of a replay may be another one.
+  // Returns a file's absolute name, which the functions below need. It is stored in the recording,
+  // since the current folder of a replay may be another one.
   static std::string Absolute(const std::string& name);
-  // True for a device or a pipe, also through a link. A replay opens a device itself, but /dev/null
-  // instead of a pipe, since nobody uses its other end.
+  // Returns true if the name is that of a device or a pipe, or of a link to one. A replay opens a
+  // device itself, but /dev/null instead of a pipe, since nobody uses its other end.
   static bool IsDevice(const std::string& name);
   static std::string ReplayDevice(const std::string& name);
 
-  // For a recording. Call these after the recorded call, before the program changes the file.
+  // While a program's run is recorded: keeps a copy of a file that the program has opened for
+  // reading, so that a replay can read the same contents. Call this after the file was opened,
+  // before the program changes it.
   btkSbFile RecordRead(const std::string& name);
-  // For a file that was emptied or created when it was opened.
+  // While a program's run is recorded: notes that the program has opened a file for writing, which
+  // was emptied or created by that. The result identifies the file. A replay passes it to
+  // ReplayWritePath, which finds the replay's copy of the file.
   btkSbFile RecordWrite(const std::string& name);
 
-  // For a replay. Return the copy that is opened instead of the file. After ReplayReadPath the copy
-  // exists; after ReplayWritePath it may exist.
+  // A replay repeats the recorded run of a program. When the program opens a file, it gets a copy
+  // instead. Both functions return the path of that copy, the first one for reading, the second one
+  // for writing. After ReplayReadPath the copy exists; after ReplayWritePath it may exist.
   std::string ReplayReadPath(const btkSbFile& file);
   std::string ReplayWritePath(const btkSbFile& file);
 
-  // For a replay. Repeat changes that the program has made by name.
+  // For a replay: the functions below repeat what the recorded program has done to files by name,
+  // such as removing them. They change only the replay's copies of the files, not the files
+  // themselves.
   void ReplayFileMade(const std::string& name);
   void ReplayFolderMade(const std::string& name);
   void ReplayRemoved(const std::string& name);

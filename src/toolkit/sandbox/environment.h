@@ -11,17 +11,19 @@
 struct btkSbEnvironment {
   std::mutex lock;
   std::map<std::string, std::string> values;
-  // Texts that were returned; they stay valid.
+  // All texts that btkSbEnvFind has returned. They are kept, because callers may use them at any
+  // time.
   std::set<std::string> texts;
   std::set<std::u16string> wideTexts;
 };
 
-// Return null when the variable isn't set. The case of the name matters.
+// Both functions return the value of an environment variable of the recorded program, or null if it
+// isn't set. Upper and lower case are distinguished.
 const char* btkSbEnvFind(btkSbEnvironment& environment, const char* name);
 const char16_t* btkSbEnvFind(btkSbEnvironment& environment, const char16_t* name);
 
-// `assignment` is "NAME=value"; "NAME=" removes the variable. Returns 0, or EINVAL and sets errno
-// when the name is missing.
+// Sets an environment variable of the recorded program. `assignment` is "NAME=value"; "NAME="
+// removes the variable. Returns 0, or EINVAL if the name is missing; errno is then set, too.
 int btkSbEnvPut(btkSbEnvironment& environment, const char* assignment);
 
 std::string btkSbEnvWrite(btkSbEnvironment& environment);  // each entry is followed by a zero byte

@@ -9,12 +9,15 @@
 
 #include "platform/win/types.h"
 
-// Used in a replay instead of handles, registry keys and searches.
+// A replay takes the results of many system calls from the recording, without making the call. If
+// such a call returns a handle, a registry key or a search for files, the program gets this number
+// instead.
 inline constexpr int64_t kSbSubstitute = 0x12345678;
 
 class btkSbHandles {
  public:
-  // Returns the number of a new handle, or -1 for -1.
+  // The recording refers to sockets by numbers. Gives the handle of a new socket the next number
+  // and returns that. Returns -1 for the invalid handle -1.
   int32_t NumberHandle(int64_t handle) {
     const std::lock_guard lock(lock_);
     return handle == -1 ? -1 : numbers_[handle] = next_++;
@@ -36,8 +39,8 @@ class btkSbHandles {
     numbers_.erase(handle);
   }
 
-  // Handles of files that a recorded call has opened. Closing these is recorded, closing other
-  // handles isn't.
+  // Notes the handle of a file that was opened by a recorded call. Closing such a handle is
+  // recorded, closing other handles isn't.
   void AddOpenHandle(win::Handle file) {
     const std::lock_guard lock(lock_);
     if (file != win::INVALID_HANDLE) files_.insert(file);

@@ -4,8 +4,10 @@
 
 #include "toolkit/sandbox/controller.h"
 
-// A thread that gets a lock takes its step after the steps that the previous owner took while
-// holding the lock. So in a replay, no thread waits for a lock whose owner is waiting for its turn.
+// Takes a lock and records that. The call is recorded only when the thread has the lock, so in the
+// recording it comes after all calls that the previous owner has made while holding the lock. A
+// replay keeps this order. So no thread waits for a lock whose owner is itself waiting for its
+// turn.
 bool btkSbTakeInOrder(const btkSbAttempt& take, const btkSbAttempt& tryTake) {
   btkSbController* const controller = btkSbController::Instance();
   if (!controller) return take();
@@ -24,8 +26,9 @@ bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& le
   btkSbController* const controller = btkSbController::Instance();
   if (!controller) return wait();
   bool result = false;
-  // Takes the lock again even if the thread is ended during the wait, since the
-  // caller will unlock it.
+  // Used while a thread waits for a signal and has unlocked its lock, in a replay: end() locks it
+  // again after the wait. The destructor does that even if the thread is ended during the wait,
+  // since the caller will unlock the lock.
   struct Away {
     void end() {
       if (std::exchange(isAway, false)) controller->WaitForLock(tryTake);
@@ -45,8 +48,9 @@ bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& le
   return result;
 }
 
-// Sends a signal and takes the step for it before other threads can take theirs. A replay also
-// sends the signal, since a thread that isn't recorded may be waiting for it.
+// Calls `signal`, which wakes threads that wait, for example by setting an event or releasing a
+// mutex. Records that under the given name before other threads can complete a recorded call. A
+// replay also calls `signal`, since a thread that isn't recorded may be waiting.
 bool btkSbSignalInOrder(const char* name, const btkSbAttempt& signal) {
   bool result = false;
   const btkSbOrdered ordered(true);

@@ -12,27 +12,29 @@
 
 using btkSbAttempt = std::function<bool()>;
 
-// Inside the library: the implementation for recordings and replays.
+// Inside the library: btkSbTakeLock, btkSbLeaveLock and btkSbSignal call these functions while
+// something is recorded or replayed.
 bool btkSbTakeInOrder(const btkSbAttempt& take, const btkSbAttempt& tryTake);
 bool btkSbLeaveInOrder(const btkSbAttempt& wait, const std::function<void()>& leave,
                        const btkSbAttempt& tryTake);
 bool btkSbSignalInOrder(const char* name, const btkSbAttempt& signal);
 
-// Takes a lock and returns whether the caller has it. A replay calls `tryTake` repeatedly instead
-// of `take`, at a time when the lock will soon be free.
+// Takes a lock by calling `take`, and returns whether the caller has the lock now. A replay instead
+// calls `tryTake` repeatedly, at a time when the lock will soon be free.
 template <class Take, class TryTake>
 bool btkSbTakeLock(const Take& take, const TryTake& tryTake) {
   return btkSbFlags() ? btkSbTakeInOrder(take, tryTake) : take();
 }
 
-// `wait` releases a lock and takes it again before it returns. Returns the result of `wait`.
+// Waits for a signal by calling `wait`, which unlocks a lock, waits, and locks it again. Returns
+// the result of `wait`. In a replay, `leave` unlocks the lock and `tryTake` locks it again.
 template <class Wait, class Leave, class TryTake>
 bool btkSbLeaveLock(const Wait& wait, const Leave& leave, const TryTake& tryTake) {
   return btkSbFlags() ? btkSbLeaveInOrder(wait, leave, tryTake) : wait();
 }
 
-// Calls `signal`, which lets other threads continue, and returns its result.
-// `signal` must not wait.
+// Calls `signal`, which lets other threads continue, and returns its result. `signal` must not wait
+// for another thread, because no other thread can complete a recorded call meanwhile.
 template <class Signal>
 bool btkSbSignal(const char* name, const Signal& signal) {
   return btkSbFlags() ? btkSbSignalInOrder(name, signal) : signal();

@@ -7,16 +7,21 @@ namespace sb {
 
 enum class Contents { KEPT, KEPT_IF_THERE, NEW };
 
-// A replay opens a copy of the recorded contents instead of the file. `Kind` describes the call:
-// the result when there is no file (kNone), how the file is opened (how), what happens to its old
-// contents (contentsFor), and how to open the copy, which already exists (open). `Arguments` are
-// further fields that are compared.
+// Describes a call that opens a file by name. In a replay, such a call opens a copy of the recorded
+// contents instead of the file.
+//
+// `Kind` describes the function that is called. It has four members: `kNone` is the result when no
+// file was opened, `how` tells how a call opens the file, `contentsFor` what happens to the file's
+// old contents then, and `open` opens the copy, which already exists. `Arguments` are further
+// arguments that must be the same in a replay.
 template <class Kind, class... Arguments>
 struct Opens : Field {
   btkSbFile file;
   char existed = '?';  // 't' or 'f'; '?' when it doesn't matter
 
-  // Opening a pipe waits for the other end, so other threads must be able to continue.
+  // If this returns true, other threads can't complete a recorded call while the file is opened. It
+  // must be false for a pipe, because opening a pipe waits until another thread opens its other
+  // end.
   static bool keepsOrder(auto& call) { return !btkSbContent::IsDevice(narrow(at<0>(call))); }
 
   void before(auto& call) {

@@ -9,10 +9,11 @@ namespace {
 
 constexpr Handle kSubstitute{kSbSubstitute};
 
-// True when this call is replayed. Calls made inside another recorded call reach the system.
+// Returns true if this call is answered from a recording. Calls that are made inside another
+// recorded call reach the system even in a replay.
 bool isReplay() { return btkSbController::Instance() && btkSbIsReplay(); }
 
-// Records a call whose result is true or false.
+// Makes a call whose result is true or false, and records it.
 template <class Operation>
 bool recorded(const char* name, const Operation& operation) {
   btkSbController* const controller = btkSbController::Instance();
@@ -63,7 +64,7 @@ bool wait(Handle process, uint32_t* code, bool waits, bool closes) {
         record.optionalBlock(code, sizeof(*code));
         record.tag(result);
         record.errors();
-        // Threads exist in a replay, too, so a thread's handle has to be closed.
+        // A replay has real threads, too, so the handle of a thread has to be closed.
         if (record.isReading() && result && closes) close(process);
       });
   return result;

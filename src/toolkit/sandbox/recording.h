@@ -24,8 +24,8 @@ struct btkSbRecording {
 
   btkSbController* open(const btkThreadContext* context);  // null for a thread that has ended
   void close(btkSbController* controller);
-  // Ends the recording or replay of all other threads when the process exits. A replay first waits
-  // until these threads have come as far as in the recording.
+  // Called when the process exits: ends the recording or replay of all other threads. A replay
+  // first waits until these threads have come as far as in the recording.
   void leaveOthers();
 
   const pid_t process = getpid();  // forked children aren't recorded
@@ -47,10 +47,11 @@ struct btkSbRecording {
   static inline constinit std::atomic<uintptr_t> count{0};
 };
 // The current recording. It is valid while btkSbFlagWord isn't 0. It is on the heap, since threads
-// may still be running when the module's static variables are destroyed.
+// may still be running when this library's static variables are destroyed.
 inline constinit btkSbRecording* btkSbNow = nullptr;
 
-// These functions stop the process when they fail.
+// The functions below open, read and write files of a recording. If that fails, they stop the
+// process.
 FILE* btkSbOpenFile(const std::string& name, const char* mode);
 std::string btkSbReadFile(const std::string& name);
 void btkSbWriteFile(const std::string& name, const std::string& contents);  // in the new recording

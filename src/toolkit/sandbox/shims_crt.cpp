@@ -16,7 +16,7 @@ struct Times : Field {  // not compared, since the times may come from a clock
   }
 };
 
-// The result of starting a program. A replay doesn't start any.
+// The result of a call that starts a program. A replay doesn't start any.
 struct Spawned : Field {
   void exchange(auto& call, btkSbRecord& record) {
     IsValid().exchange(call, record);
@@ -24,8 +24,9 @@ struct Spawned : Field {
   }
 };
 
-// A successful exec doesn't return, so the call is recorded before it is made. If it fails, a
-// second call is recorded.
+// Records calls that replace the running program by another one (exec). If such a call succeeds, it
+// doesn't return, so it is recorded before it is made. If it fails, the recording gets another
+// entry, "post_failure_status".
 template <auto& slot, class Function>
 struct Exec;
 
@@ -42,7 +43,8 @@ struct Exec<slot, int64_t (*)(const Character*, More...)> {
         [&](btkSbRecord& record) { record.same("program", path); });
     btkSbWriteExitFiles();  // needed now, since a successful exec ends this program
     constexpr char kFailure[] = "post_failure_status";
-    // The recorded program was replaced here, so the replay ends.
+    // In the recording the program was replaced by another one at this point, so the replay ends
+    // here.
     if (btkSbIsReplay() && !controller->MatchCall(kFailure)) _exit(0);
     perform(
         controller, kFailure, "", [&] { slot.byDefault(program, more...); },
@@ -64,6 +66,9 @@ void fillCrt() {
 #define WIDE(mark, name, log, ...) \
   put<btk_##name, __VA_ARGS__>(mark #name, log), put<btk_w##name, __VA_ARGS__>("_w" #name, log)
 #define EXEC(mark, name) putExec<btk_##name>(mark #name), putExec<btk_w##name>("_w" #name)
+  // Each entry below installs the code that records the calls of a function of the C library. It
+  // names the function, the form of its line in the log, and the data to record. The columns are
+  // aligned by hand.
   // clang-format off
   WIDE("",  access,   "(%0, %1)", Text<0>, Number<1>, Result, Errors);
   WIDE("",  chmod,    "(%0, %1)", Text<0>, Number<1>, Result, Errors);
@@ -96,6 +101,7 @@ void fillCrt() {
   EXEC("",  execvp);
   EXEC("",  execve);
   EXEC("_", execvpe);
+  // The list of recorded functions ends here.
   // clang-format on
 #undef EXEC
 #undef WIDE

@@ -1,4 +1,4 @@
-// Shims for the functions in btk_disk(), the record of calls for files and folders
+// Shims for the functions in btk_disk(), a table of the system calls for files and folders
 // (platform/plat/disk.h).
 #include <utility>
 #include <vector>
@@ -15,7 +15,9 @@ const plat::Disk& diskOfThread() {
   return btkSbController::Instance() ? recordedDisk : btk_disk.byDefault();
 }
 
-// Lets put() treat a function of the record like a slot.
+// The function put() installs the code that records the calls of a system function. It expects a
+// slot, which is a replaceable function (runtime/slot.h). The functions of btk_disk() are no slots,
+// so this type gives them the members of a slot.
 template <auto call>
 struct DiskCall;
 template <class Answer, class... Arguments, Answer (*plat::Disk::*call)(Arguments...)>
@@ -82,6 +84,9 @@ bool list(const char* folder, const plat::EntryUse& use) {
 
 void fillDisk() {
 #define DISK(name, log, ...) put<disk<&plat::Disk::name>, __VA_ARGS__>(#name, log)
+  // Each entry below installs the code that records the calls of a function for files. It names the
+  // function, the form of its line in the log, and the data to record. The columns are aligned by
+  // hand.
   // clang-format off
   DISK(existingPath,  "(%0)",         Text<0>, FoundText, Errors);
   DISK(newPath,       "(%0)",         Text<0>, FoundText, Errors);
@@ -108,6 +113,7 @@ void fillDisk() {
   DISK(unlink,        "(%0)",         Text<0>, Result, Errors, Removes<0>);
   DISK(rmdir,         "(%0)",         Text<0>, Result, Errors, Removes<0>);
   DISK(removeTree,    "(%0)",         Text<0>, Result, Errors, RemovesTree<0>);
+  // The list of recorded functions ends here.
   // clang-format on
 #undef DISK
   btk_disk.putInFront(&diskOfThread);

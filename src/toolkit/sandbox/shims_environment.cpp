@@ -3,7 +3,8 @@
 
 namespace {
 
-// Reads a variable from the recording's own environment, so no call has to be recorded.
+// Returns the value of an environment variable. While something is recorded, it comes from the
+// recording's own copy of the environment, so the call itself needn't be recorded.
 template <auto& slot, class Character>
 Character* find(const Character* name) {
   if (!btkSbController::Instance()) return slot.byDefault(name);

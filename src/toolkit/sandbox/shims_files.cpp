@@ -12,8 +12,9 @@ namespace {
 
 // ---- Opening
 
-// Describes how a call opens a file, see opens.h. The flag for new files only is removed, since a
-// replay's copy already exists.
+// For functions that open a file and return its descriptor: tells the class Opens, which records
+// such calls (opens.h), how the file is opened. The flag OPEN_ONLY_NEW is removed, since a replay
+// opens a copy that exists already.
 struct Descriptor {
   static constexpr int kNone = -1;
   static Contents contentsFor(int flags) {
@@ -57,8 +58,8 @@ struct Permission : Field {  // only used for new files
   }
 };
 
-// Reads from a device and records the result. Streams read from a device through this function,
-// since their own reading isn't recorded.
+// Reads from a device and records what was read. Streams of devices read through this function,
+// since otherwise their reading wouldn't be recorded.
 ssize_t readDevice(void* device, char* buffer, size_t room) {
   ssize_t result = -1;
   btkSbCall(
@@ -104,8 +105,10 @@ struct ClosesLost : Field {  // freopen has closed the old stream but couldn't o
   }
 };
 struct ClosesStream : Field {
-  // Closing writes the last bytes to a file, so it has to be ordered. Closing a pipe may
-  // wait for its reader.
+  // If this returns true, other threads can't complete a recorded call while the stream is closed.
+  // It is true for files: closing may still write the last bytes, and a replay has to make all
+  // changes in the same order. It must be false for a pipe, because closing it may wait for the
+  // reader.
   static bool keepsOrder(auto& call) {
     struct stat info;
     return at<0>(call) && fstat(fileno(at<0>(call)), &info) == 0 && S_ISREG(info.st_mode);
@@ -114,8 +117,9 @@ struct ClosesStream : Field {
     if (record.isReading()) btk_fclose.byDefault(at<0>(call));
   }
 };
-// Must follow Result: if closing has failed in the recording, the descriptor may belong to another
-// file in the replay.
+// Closes a file in a replay, but only if that has succeeded in the recording. Otherwise the
+// descriptor may belong to another file. In the list of a call's fields, this one has to stand
+// after Result, which reads from the recording whether the call has succeeded.
 struct ClosesDescriptor : Field {
   void exchange(auto& call, btkSbRecord& record) {
     if (record.isReading() && call.result == 0) btk_close.byDefault(at<0>(call));
@@ -124,8 +128,8 @@ struct ClosesDescriptor : Field {
 
 // ---- Names
 
-// Records a text that a call returns. It is in the caller's buffer or, if that is null, in new
-// memory, to be released with free().
+// Records a text that a call returns. It is in the caller's buffer. If `buffer` is null, it is in
+// new memory, which the caller releases with free().
 template <class Character>
 void exchangeAnswer(btkSbRecord& record, Character*& result, Character* buffer, size_t room) {
   std::string name = record.isReading() ? "" : narrow(result);
@@ -151,7 +155,7 @@ struct Folder : Field {  // the next argument is the size of the buffer
   }
 };
 
-// For tempnam, which returns new memory.
+// The result of tempnam: a new file name, in memory that the caller releases.
 struct NewName : Field {
   void exchange(auto& call, btkSbRecord& record) { exchangeAnswer(record, call.result, {}, 0); }
 };
@@ -179,6 +183,9 @@ struct FilledPattern : Field {
 void fillFiles() {
 #define WIDE(mark, name, log, ...) \
   put<btk_##name, __VA_ARGS__>(mark #name, log), put<btk_w##name, __VA_ARGS__>("_w" #name, log)
+  // Each entry below installs the code that records the calls of a function of the C library. It
+  // names the function, the form of its line in the log, and the data to record. The columns are
+  // aligned by hand.
   // clang-format off
   WIDE("",  open,    "(%0, %1)",     Opens<Descriptor, Number<1>, Permission<2>>, Errors);
   WIDE("_", sopen,   "(%0, %1, %2)", Opens<Descriptor, Number<1>, Number<2>, Permission<3>>, Errors);
@@ -194,6 +201,7 @@ void fillFiles() {
   WIDE("_", getdcwd, "(%0, %2)",     Number<0>, Folder<1>, Errors);
   WIDE("",  tmpnam,  "()",           NameInBuffer, Errors);
   WIDE("",  mktemp,  nullptr,        FilledPattern, Errors);
+  // The list of recorded functions ends here.
   // clang-format on
 #undef WIDE
   put<btk_tempnam_rtl, MaybeText<0>, MaybeText<1>, NewName, Errors>("tempnam", "(%0, %1)");

@@ -29,8 +29,9 @@ struct NewSocket : Field {  // the result of a call that creates a socket
   }
 };
 
-// The handle is removed before the socket is closed, since another thread's new socket may get the
-// same descriptor immediately.
+// The socket that is closed. The recording refers to each socket by a number. The closed socket
+// loses its number before the call, since another thread's new socket may get the same handle
+// immediately afterwards.
 struct ClosedSocket : Field {
   int64_t number = -1;
   void before(auto& call) {
@@ -49,8 +50,9 @@ struct Received : Field {
   }
 };
 
-// Sent data may have another length in a replay. If everything was sent in the recording, all of it
-// counts as sent in the replay.
+// The number of bytes that were sent. In a replay, a program may send data of another length than
+// in the recording. So if the recorded call has sent all of its data, the replayed one returns that
+// all of the new data were sent.
 struct Sent : Field {
   void exchange(auto& call, btkSbRecord& record) {
     const int present = at<2>(call);
@@ -87,8 +89,9 @@ struct OptionSize : Field {  // not compared, like the value of the option
   }
 };
 
-// Changes a set of sockets. In a replay, sets aren't changed, since the results of select and
-// FD_ISSET come from the recording.
+// Does what btk_FD_SET and btk_FD_CLR do: adds a socket to the set of sockets for which the
+// function select waits, or removes it. `slot` is one of these two functions. In a replay, sets
+// aren't changed, since the results of select and FD_ISSET come from the recording.
 template <auto& slot>
 void changeSet(Socket socket, SocketSet* set) {
   const bool isReplay = btkSbController::Instance() && btkSbIsReplay();
@@ -97,8 +100,8 @@ void changeSet(Socket socket, SocketSet* set) {
 
 // ---- Hosts
 
-// The results of host look-ups for one thread. Without a destructor, so nothing runs
-// when the thread ends.
+// Memory for the result of a host look-up, one for each thread. It has no destructor, so nothing
+// runs when the thread ends.
 struct HostMemory {
   HostRecord record;
   char name[1025];
@@ -139,8 +142,8 @@ Kind* make(size_t count = 1) {  // release with free()
   return static_cast<Kind*>(memory);
 }
 
-// The list that getaddrinfo returns. A replay allocates it like the system does, so freeing it
-// needn't be recorded.
+// The list of addresses that getaddrinfo returns. A replay allocates it as the system does, so
+// freeing the list needn't be recorded.
 struct Addresses : Field {  // must follow Result
   void exchange(auto& call, btkSbRecord& record) {
     if (call.result != 0) return;
@@ -180,6 +183,9 @@ struct Name : Field {  // the next argument is the size of the buffer
 }  // namespace
 
 void fillSockets() {
+  // Each entry below installs the code that records the calls of a function for sockets. It names
+  // the function, the data to record, and the form of its line in the log. Each entry stays on one
+  // line.
   // clang-format off
   put<btk_socket, Number<0>, Number<1>, Number<2>, NewSocket, Errors>("socket", "()");
   put<btk_accept, Number<0>, Sized<1>, NewSocket, Errors>("accept", "(%0)");
@@ -212,6 +218,7 @@ void fillSockets() {
   put<btk_getaddrinfo, Result, Addresses, Errors>("getaddrinfo", "()");
   put<btk_getnameinfo_rtl, Result, Name<2>, Name<4>, Errors>("getnameinfo", "()");
   put<btk_gethostname, Number<1>, Name<0>, Result, Errors>("gethostname", "(%1)");
+  // The list of recorded functions ends here.
   // clang-format on
 }
 

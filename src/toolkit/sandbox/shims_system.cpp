@@ -31,7 +31,8 @@ struct IsClosedLater : Field {
   }
 };
 
-// Closing a file is recorded. Other handles also exist in a replay, so closing them isn't recorded.
+// Closes a handle. That is recorded only for files. Other handles, such as those of threads, also
+// exist in a replay, which simply closes them.
 bool closeHandle(win::Handle handle) {
   btkSbController* const controller = btkSbController::Instance();
   if (!controller || !btkSbNow->handles.TakeOpenHandle(handle)) {
@@ -78,7 +79,7 @@ struct NewFile : Field {
 
 // ---- Programs
 
-// Starts a program. A replay doesn't start any.
+// Starts a program and records the result. A replay doesn't start any.
 template <auto& slot, class Character>
 bool createProcess(const Character* application, const Character* commandLine, uint32_t flags,
                    const Character* environment, const Character* folder,
@@ -143,9 +144,13 @@ uint32_t freeBuffer(void* buffer) {
 void fillSystem() {
 #define PAIR(name, log, ...) \
   put<btk_##name##A, __VA_ARGS__>(#name "A", log), put<btk_##name##W, __VA_ARGS__>(#name "W", log)
+  // Each entry below installs the code that records the calls of a system function. It names the
+  // function, the form of its line in the log, and the data to record. The columns are aligned by
+  // hand.
   // clang-format off
 
-  // Files and folders
+  // System functions for files and folders. Their calls are recorded, so that a replay can return
+  // the same results.
   PAIR(CreateFile,          "(%0)",     Opens<FileHandle>, IsClosedLater, Errors);
   btk_CloseHandle.putInFront(&closeHandle);
   PAIR(CopyFile,            "(%0, %1)", Text<0>, Text<1>, Result, Errors, Copies);
@@ -174,14 +179,16 @@ void fillSystem() {
   PAIR(GetCurrentDirectory, "(%0)",     CurrentFolder, Number<0>, Errors, Result);
   PAIR(GetTempFileName,     nullptr,    NewFile, Errors);
 
-  // Drives
+  // System functions for drives. Their calls are recorded, so that a replay can return the same
+  // results.
   put<btk_GetDiskFreeSpaceEx, Text<0>, Result, MaybeBlock<1>, MaybeBlock<2>, Errors>(
       "GetDiskFreeSpaceEx", "(%0)");
   put<btk_GetLogicalDrives, Result, Errors>("GetLogicalDrives", "()");
   PAIR(GetDriveType,        "(%0)",     Text<0>, Result, Errors);
   PAIR(SetVolumeLabel,      "(%0, %1)", Text<0>, Text<1>, Result, Errors);
 
-  // The machine, programs and time
+  // System functions for programs, the time and the machine's name. Their calls are recorded, so
+  // that a replay can return the same results.
   btk_CreateProcessA.putInFront(&createProcess<btk_CreateProcessA, char>);
   btk_CreateProcessW.putInFront(&createProcess<btk_CreateProcessW, char16_t>);
   PAIR(GetComputerName,     "()",       MaybeNumber<1>, Data<0, 1, 1>, Errors, Result);
@@ -190,7 +197,8 @@ void fillSystem() {
   put<btk_NetRemoteTOD, Text<0>, TimeOfDay, Result, Errors>("NetRemoteTOD", "(%0)");
   btk_NetApiBufferFree.putInFront(&freeBuffer);
 
-  // Settings
+  // System functions for settings in the registry. Their calls are recorded, so that a replay can
+  // return the same results.
   PAIR(RegOpenKey,          "(%1)",     Text<1>, Result, Errors, NewHandle<2>);
   PAIR(RegOpenKeyEx,        "(%1)",     Text<1>, Number<2>, Result, Errors, NewHandle<3>);
   PAIR(RegCreateKeyEx,      "(%1)",     Text<1>, Errors, Result, NewHandle<3>);
@@ -206,6 +214,7 @@ void fillSystem() {
   PAIR(RegQueryValueEx,     "(%1)",     MaybeText<1>, MaybeNumber<2>, Data<3, 4>, MaybeNumber<4>,
                                         Errors, Result);
   PAIR(RegSetValueEx,       "(%1)",     MaybeText<1>, Number<2>, Number<4>, Errors, Result);
+  // The list of recorded functions ends here.
   // clang-format on
 #undef PAIR
 }

@@ -76,14 +76,14 @@ void btkSbStart(const btkSbSettings& settings) {
   if (!own.recordFolder.empty()) {
     if (own.recordFolder == own.replayFolder) btkSbController::Abort("it would replace itself");
     makePrivateFolder(own.recordFolder);
-    // Remove the files of an earlier recording, whose threads would otherwise count as
+    // Remove the files of an earlier recording in this folder. Its threads would otherwise count as
     // threads of this one.
     for (const std::string& name : btkSbEventFiles(own, own.recordFolder)) unlink(name.c_str());
     btkSbNow->strangers.Forget();
   }
   if (own.flags & BTK_SB_REPLAY) {
-    // Only recorded calls take steps, so a replay always makes a recording, which isn't stored if
-    // it has no folder.
+    // A replay always makes a new recording as well, because it finds out by the recorded calls
+    // whose turn it is. If there is no folder for the new recording, it isn't stored.
     own.flags |= BTK_SB_RECORD;
     btkSbNow->ownsWorkingFolder = own.workingFolder.empty();
     if (btkSbNow->ownsWorkingFolder) own.workingFolder = newWorkingFolder();

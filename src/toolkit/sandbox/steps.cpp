@@ -83,8 +83,9 @@ void btkSbSteps::WaitFor(uint32_t step, const std::string& who) {
   if (next_ > step) btkSbController::Abort("the calls come in another order");
 }
 
-// The owner needs no more steps before it unlocks the lock, but sends no signal when it does, so
-// try repeatedly.
+// Takes a lock: calls `tryLock` again and again until it returns true, because unlocking sends no
+// signal for which this thread could wait. That doesn't take long, since the owner can unlock the
+// lock without waiting for another thread.
 void btkSbSteps::WaitForLock(const std::function<bool()>& tryLock, const std::string& who) {
   for (int i = 0; i < 100; i++) {
     if (tryLock()) return;
@@ -95,7 +96,8 @@ void btkSbSteps::WaitForLock(const std::function<bool()>& tryLock, const std::st
   }
 }
 
-// Sleeps in short intervals, since a thread can only be ended while it sleeps.
+// Waits until the calling thread or its process ends. Sleeps in short intervals, since a thread can
+// only be ended when it begins to sleep.
 void btkSbSteps::WaitForEnd(const std::string& who) {
   for (Patience patience(*this); !patience.HasEnded();) win::Sleep(10);
   btkSbController::Abort(who + ", where it has ended before");

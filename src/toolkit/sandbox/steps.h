@@ -17,18 +17,19 @@
 
 struct btkSbSettings;
 
-// An entry of THREAD.PROCESS.events, which lists the calls of a thread. Their data are in
-// THREAD.PROCESS.args.
+// The record of a call in the file THREAD.PROCESS.events, which lists the calls of a thread. The
+// data of the call are in THREAD.PROCESS.args.
 struct btkSbEvent {
   void exchange(btkSbRecord& record);
-  // The depth of nested callbacks, the number of the call, and its difference from
-  // the previous number.
+  // `depth` is the number of callbacks that were running when the call was made, one inside the
+  // other. `number` counts the calls of the thread, and `delta` is its difference from the number
+  // of the thread's previous call.
   int32_t depth, number, delta;
   std::string name;
   uint32_t step, size;
 };
 
-// Returns the .events files of all threads in a recording.
+// Returns the names of the .events files of all threads in a recording.
 std::vector<std::string> btkSbEventFiles(const btkSbSettings& settings, const std::string& folder);
 
 class btkSbSteps {
@@ -37,25 +38,31 @@ class btkSbSteps {
 
   explicit btkSbSteps(const btkSbSettings& settings) : settings_(settings) {}
 
-  // Reads the steps of the recording to be replayed. Stops if the recording is damaged.
+  // Reads the order of the calls from the recording that will be replayed. Stops the process if the
+  // recording is damaged.
   void Load();
   uint32_t End() const { return old_; }  // number of steps in the old recording
 
   uint32_t Next() const { return next_; }
   void Take();  // call this with the lock held
 
-  // Only the thread that holds this recursive lock can take steps.
+  // Until unlock() is called, no other thread can complete a recorded call. A thread can call
+  // lock() several times, and must then call unlock() as often.
   void lock() { owner_.lock(); }
   void unlock() { owner_.unlock(); }
 
-  // For replays. `who` is the beginning of an error message, such as "thread 0 waits with time".
+  // For a replay: waits until it is the turn of the call with the number `step`. `who` is the
+  // beginning of an error message, such as "thread 0 waits with time".
   void WaitFor(uint32_t step, const std::string& who);
-  // Call this at the thread's turn: `tryLock` is repeated until it succeeds.
+  // For a replay: takes a lock by calling `tryLock` until it returns true. Call this when all calls
+  // that were recorded before this one have been made, so that the owner will soon unlock the lock.
+  // If that doesn't happen, the replay stops with an error message that begins with `who`.
   void WaitForLock(const std::function<bool()>& tryLock, const std::string& who);
   [[noreturn]] void WaitForEnd(const std::string& who);  // waits until the thread or process ends
 
  private:
-  // Measures how long no step has been taken.
+  // Measures for how long no thread has completed a call, so that a replay can stop if that is too
+  // long.
   struct Patience {
     explicit Patience(const btkSbSteps& all) : steps(all), seen(all.next_) {}
     bool HasEnded();

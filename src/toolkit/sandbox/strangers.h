@@ -21,14 +21,21 @@ class btkSbStrangers {
  public:
   explicit btkSbStrangers(const btkSbSettings& settings) : settings_(settings) {}
 
-  // Call this after each call of a stranger. `beginning` describes its first call.
+  // Call this after each recorded call of a stranger, which is a thread that was started from
+  // outside the toolkit. Notes which threads existed at that time. That shows whether a replay can
+  // tell strangers with the same first call apart. `thread` is the thread's name in the recording,
+  // and `beginning` describes its first call.
   void Follow(const std::string& thread, const std::string& beginning);
 
   void Forget();  // removes the mark that an earlier recording in this folder can't be replayed
 
-  // For a replay. Stops if the recording can't be replayed.
+  // For a replay: reads from the recording which threads were started from outside the toolkit.
+  // Stops the process if the recording can't be replayed.
   void Load();
-  // Returns the name of the next recorded stranger with this first call. Stops if there is none.
+  // For a replay: returns the name that a thread has in the recording if it was started from
+  // outside the toolkit. Such a thread is recognised by its first call: `call` is the name of that
+  // call, `question` contains its arguments. Among threads with the same first call, the next one
+  // is chosen. Stops the process if there is none.
   std::string Recognise(const std::string& call, const std::string& question);
 
  private:

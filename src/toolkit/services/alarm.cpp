@@ -24,8 +24,8 @@ struct Wait {
   uint32_t milliseconds;
 };
 
-// The pending alarm. Both the alarm's thread and a caller that cancels it take it from here, so
-// only the first of them acts on it.
+// The alarm that is pending, if any. When its time is over, the alarm's thread takes it from here;
+// a caller who cancels it does the same. So only the first of them acts on it.
 class Alarm {
  public:
   constexpr Alarm() = default;
@@ -66,7 +66,8 @@ class Alarm {
  private:
   static uint32_t run(void* argument);
 
-  // After a fork, the child has copies of these variables, but not the alarm's thread.
+  // Forgets the alarm of the parent process. After a fork, the child has copies of these variables,
+  // but not the alarm's thread.
   void forgetParents() {
     const pid_t process = getpid();
     if (process_ != process) pending_ = thread_ = win::NO_HANDLE;

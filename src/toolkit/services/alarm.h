@@ -10,8 +10,8 @@
 
 inline constexpr int32_t BTK_ALARM_SIGNAL = 14;
 
-// For BTK_ALARM_SIGNAL, sets the alarm's handler and returns it. For other signals, works like
-// signal() of the C library.
+// If `signal` is BTK_ALARM_SIGNAL, sets the function that is called when the alarm's time is over,
+// and returns `handler`. For any other signal, works like signal() of the C library.
 btkSignalHandler btk_signal(int32_t signal, btkSignalHandler handler);
 
 int32_t alarm_start(uint32_t seconds);  // replaces a pending alarm; always returns 0

@@ -21,8 +21,9 @@ constexpr int32_t kHighestExtension = 999;
 constinit btkForkLock typesLock;
 char verbText[kRoom] = "Open with Lumo";
 char applicationId[kRoom] = "Lumo_Vestar";
-// The highest registered version; -1 until it was read. Atomic, because each file access reads it,
-// and that has to work without typesLock.
+// Model files end with a version number, as in "bolt.prt.3", and these numbers are registered as
+// file extensions. This is the highest one, or -1 until it was read from the registry. Each access
+// to a file reads this variable. It is atomic, so that this needs no lock.
 constinit std::atomic<int32_t> highest{-1};
 
 int32_t store(char (&place)[kRoom], const char* text) {
@@ -52,7 +53,8 @@ void registerClass(const char* command, const char* icon) {
   writeClass(name + "\\shell\\Open\\command", "", command);
 }
 
-// Whether another program uses this number as an extension.
+// Model files end with a version number, as in "bolt.prt.3". Returns true for the numbers that
+// other programs use as extensions of their files, so they can't be registered for models.
 bool isForeign(int32_t version) { return version == 123 || version == 323 || version == 386; }
 
 bool registerExtension(int32_t version) {

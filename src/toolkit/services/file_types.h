@@ -10,13 +10,18 @@
 
 #include "platform/win/registry.h"
 
-// Registers all extensions up to this version that don't exist yet. Returns the last one
-// registered, or 0 when nothing was done. Does nothing until the host has stored the command and
-// the icon for the file class. A version that is registered already returns at once, so this can be
-// called for every file.
+// Model files end with a version number, as in "bolt.prt.3". Registers the numbers up to `version`
+// as file extensions, except those that exist already, so that a double click opens such files.
+// Returns the last one registered, or 0 when nothing was done. This function can be called for
+// every file, since it returns at once if the version is registered already.
+//
+// Nothing is registered until the host application has stored the command that opens model files,
+// and their icon.
 int32_t register_versioned_file_types(int32_t version);
 
-// Keep at most 259 bytes of the text. Always return 259.
+// Sets the text that the desktop's menu shows for opening a model file. set_app_user_model_id sets
+// the name by which the desktop groups the program's windows. At most 259 bytes of a text are
+// stored, and the result is always 259.
 int32_t set_open_verb_text(const char* text);
 int32_t set_app_user_model_id(const char* id);
 
@@ -26,8 +31,10 @@ enum btkContentTypeStatus : int32_t {
   BTK_CONTENT_TYPE_NOT_WRITTEN = 355,   // what was written before the failure remains
 };
 
-// Registers a content type such as "model/step", and the program that opens its files. `extensions`
-// are zero-terminated and have no dot. Existing entries aren't changed. `icon` may be null.
+// Registers a content type such as "model/step", and the program that opens its files. `program` is
+// the path of that program. `fileClass` is the registry's name for this type of file, and
+// `description` the text that users see for it. `extensions` are `count` file extensions without a
+// dot, each with a terminating zero. Existing entries aren't changed. `icon` may be null.
 btkContentTypeStatus register_content_type(const char* contentType, const char* program,
                                            const char* description, const char* fileClass,
                                            const char* icon, const char (*extensions)[4],
@@ -37,7 +44,8 @@ btkContentTypeStatus register_content_type(const char* contentType, const char* 
 
 int32_t reg_read_dword(win::RegistryKey root, const char* key, const char* name, uint32_t* value);
 int32_t reg_write_dword(win::RegistryKey root, const char* key, const char* name, uint32_t value);
-// Reads a text that isn't empty. On failure `text` is empty.
+// Reads a text from the registry into the buffer `text`, which has `room` bytes, and returns 1. On
+// failure, or if the text is empty, returns 0 and `text` is empty.
 int32_t reg_read_string(win::RegistryKey root, const char* key, const char* name, uint32_t room,
                         char* text);
 int32_t reg_write_string(win::RegistryKey root, const char* key, const char* name, uint32_t length,

@@ -10,11 +10,14 @@
 #include "platform/win/module.h"
 #include "platform/win/process.h"
 
-// If ZEM_TK_DBG_DLL_LOAD is set, a failure is printed as a message instead of being reported.
+// Loads a library and returns 1, or 0 on failure. If the environment variable ZEM_TK_DBG_DLL_LOAD
+// is set, a failure is printed as a message instead of being reported as an error.
 int32_t dll_load(const char* name, win::Module* module, int32_t unused);
 
-// `moduleName` is only used for reports and may be null. dll_get_func_ptr_quiet reports failures
-// only if the environment variable D_ZDEV_DLLSYM_MSGS was set at the first call.
+// Finds a function of a loaded library by its name. Returns 1, or 0 if the library has no such
+// function. `moduleName` is only used for error reports and may be null. dll_get_func_ptr_quiet
+// does the same, but reports failures only if the environment variable D_ZDEV_DLLSYM_MSGS was set
+// at the first call.
 int32_t dll_get_func_ptr(win::Module module, const char16_t* moduleName, const char* name,
                          void** function);
 int32_t dll_get_func_ptr_quiet(win::Module module, const char16_t* moduleName, const char* name,

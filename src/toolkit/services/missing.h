@@ -15,16 +15,17 @@ int32_t service_exists(const char* name);
 int32_t service_is_running(const char* name);
 int32_t service_query_state(const char* name, uint32_t* state);  // sets `state` to 0
 
-// Always returns 0, because the user's search path isn't stored in the registry here.
+// Would add a folder to the user's search path. That isn't stored in the registry here, so this
+// function does nothing and returns 0.
 int32_t path_env_add_dir(const char* folder);
 
 // ---- Printers
 
 struct btkPrinter;
 int32_t default_printer_name(char* name);  // makes `name` empty and returns 0
-// Sets `printer` to null and returns 0.
+// Fails, because there are no printers: sets `printer` to null and returns 0.
 int32_t printer_open(const char* name, const char* document, btkPrinter** printer);
-// Reports an error and returns -1.
+// Fails, because there are no printers: reports an error and returns -1.
 int32_t printer_write(btkPrinter** printer, const void* data, uint32_t count);
 int32_t printer_close(btkPrinter** printer);  // returns 1, because nothing was open
 

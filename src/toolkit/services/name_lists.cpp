@@ -14,7 +14,9 @@ struct name_list_notify_rec {
   int32_t active;  // 0: the record can be used again
 };
 
-// Only the host's own thread uses these variables.
+// The host application has lists of names, and callbacks are called when these change. This is the
+// callback that was registered last; each one points to the one before it. No lock protects this
+// variable and the next one, since only one thread of the host application uses them.
 constinit name_list_notify_rec* latest = nullptr;
 constinit bool isHooked = false;
 

@@ -11,7 +11,9 @@ enum btkNameListKind : uint32_t {
   BTK_NAME_LIST_RENAME = 2
 };
 
-// `data` is the argument of zem_name_list_notify_add; the others come from the host.
+// Called when a list of names changes. `kind` tells which list it is (BTK_NAME_LIST_...), and
+// `data` is the argument of zem_name_list_notify_add. The host application determines the meaning
+// of the other arguments.
 using btkNameListCallback = void(uint32_t kind, void* data, uint32_t event, void* first,
                                  void* second);
 

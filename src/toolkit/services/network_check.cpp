@@ -55,7 +55,8 @@ void checkNames() {
     faults |= NETWORK_NO_NAME;
     return;
   }
-  // Either name may include the domain.
+  // `host` and `computer` are both names of this machine. Each may include the domain, so compare
+  // only the parts before the first dot.
   host.resize(std::min(host.find('.'), host.size()));
   computer[strcspn(computer, ".")] = 0;
   if (!plat::IsSameIgnoringCase(host, computer)) {
@@ -86,7 +87,8 @@ bool resolved(const Addresses& addresses, const char* call) {
   return false;
 }
 
-// Connects two sockets of this process. Returns false if no address was found for that.
+// Checks whether two sockets of this process can be connected; if they can't, adds
+// NETWORK_NO_CONNECTION to the faults. Returns false if no address was found for the sockets.
 bool checkConnection() {
   const Addresses own(nullptr, "0", win::FAMILY_ANY, win::LOOKUP_PASSIVE);
   if (!resolved(own, "getaddrinfo")) return false;

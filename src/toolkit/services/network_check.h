@@ -8,7 +8,8 @@
 #include <cstdint>
 
 enum btkNetworkFault : uint32_t {
-  // The host's name has no address; only checked if OLD_NETWORK_CHECKS is set.
+  // No network address was found for the name of this machine. This is only checked if the
+  // environment variable OLD_NETWORK_CHECKS is set.
   NETWORK_NO_ADDRESS = 0x001,
   NETWORK_NO_NAME = 0x004,
   NETWORK_NAMES_DIFFER = 0x008,  // the network's name for this host differs from the machine's own
@@ -17,12 +18,15 @@ enum btkNetworkFault : uint32_t {
 };
 
 int32_t network_check();  // returns 1 if everything works, else 0
-// Returns 1 if the last check found all of these faults.
+// Returns 1 if the last call of network_check has found all faults in `faults`, and 0 if one of
+// them is missing. `faults` is a combination of btkNetworkFault.
 int32_t network_check_has(uint32_t faults);
-// Adds faults and returns 1; with 0, clears all faults and returns 0.
+// Changes the result of the last call of network_check: adds the given faults (btkNetworkFault) and
+// returns 1. If `faults` is 0, removes all faults and returns 0.
 int32_t network_check_note(uint32_t faults);
 
 bool get_computer_name(char* name, uint32_t room);
 
-// Returns the text on a single line. It is valid until the next call.
+// Returns the system's message for an error number, on a single line. The text is valid until the
+// next call.
 const char* system_error_text(uint32_t error);

@@ -10,7 +10,8 @@
 
 namespace {
 
-// Returns false for invalid arguments, and when a single call can't move that many bytes.
+// Returns true if the arguments of a read or write are valid, and a single call can move that many
+// bytes.
 bool isUsable(const void* buffer, uint32_t size, uint32_t count, win::Handle handle) {
   return handle != win::INVALID_HANDLE && buffer && uint64_t{size} * count <= INT32_MAX;
 }

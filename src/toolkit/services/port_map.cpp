@@ -15,8 +15,9 @@ namespace {
 const char kPorts[] = "Software\\ZOK\\volatile_portmap";
 const char kServers[] = "Software\\ZOK\\pmap_mutex_list";
 
-// Named mutexes tell other processes that this process serves a version of a program. They are kept
-// open while it does.
+// Protects `marks`. A server is identified by two numbers, a program and its version. While it
+// runs, a system mutex named "PROGRAM:VERSION" exists, by which other processes see that. `marks`
+// contains these mutexes of this process. They are never locked.
 constinit std::mutex marksLock;
 btkLasting<std::map<std::pair<int32_t, int32_t>, win::Handle>> marks;
 
@@ -48,7 +49,8 @@ void dropMark(int32_t program, int32_t version) {
   marks->erase(mark);
 }
 
-// Lets only one process at a time change the entries.
+// The registry contains the ports of running servers. An object of this class is held while they
+// are changed, so that only one process at a time does that.
 class MapLock {
  public:
   MapLock() : mutex_(CreateMutex_AW(false, "ZOK_PORTMAP_MUTEX")) {

@@ -6,14 +6,16 @@
 
 #include <cstdint>
 
-// Returns 1 when this process has registered its port, and 0 when a running server is registered
+// Registers the port of this process as that of a server, and returns 1. The numbers `program` and
+// `version` identify the server; `protocol` has no effect. Returns 0 when this server is running
 // already, even if that is this process.
 int32_t reg_pmap_set(int32_t program, int32_t version, int32_t protocol, int32_t port);
 int32_t reg_pmap_unset(int32_t program, int32_t version);
-// Returns 0 if there is none.
+// Returns the port of the server that `program` and `version` identify, or 0 if none is registered.
 int32_t reg_pmap_getport(int32_t program, int32_t version, int32_t protocol);
 
-// Marks the server as ended, but keeps its port. Returns 1 if a server was running.
+// Marks the server that `program` and `version` identify as ended, but keeps its port in the
+// registry. Returns 1 if the server was running.
 int32_t reg_pmap_release(int32_t program, int32_t version);
 
 // ---- The same functions with a choice of the access rights for the registry

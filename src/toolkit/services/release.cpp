@@ -36,8 +36,12 @@ int limited(int64_t number) {
 }
 int64_t numberOf(const char* text) { return limited(strtoll(text, nullptr, 10)); }
 
-// Returns the newest marker that is newer than the host's build, or 0. There is one marker for each
-// week, whose number ends in 0. The week before week 0 is week 52 of the previous year.
+// Looks for a marker in a library: an exported function whose name says which build of the host
+// application the library needs. Returns the build number of the newest marker if that is newer
+// than the host, else 0.
+//
+// There is at most one marker for each week, and its build number ends in 0. The week before week 0
+// is week 52 of the previous year.
 int newestMarker(win::Module module) {
   int build = own_build_number() / 10 * 10;
   while (build > hostBuild) {

@@ -16,7 +16,7 @@ const char kMessageProgram[] = "ZEM_COMM_MSG_EXE";
 
 constinit std::mutex frontLock;
 
-// The path of a key in the registry, or "" if it is too long.
+// Returns the path of a key in the registry, or "" if it is too long.
 std::string pathOf(const std::string& key) {
   const std::string path = std::string(kSettingsKey) + "\\" + key;
   return path.size() < kSettingRoom ? path : "";
@@ -31,7 +31,8 @@ int32_t readText(win::RegistryKey key, const char* name, char* text) {
   return isRead;
 }
 
-// Fails for a text that would be too long to be read.
+// Writes a text to the registry and returns 1. Returns 0 on failure, also if the text is so long
+// that it couldn't be read again.
 int32_t writeText(win::RegistryKey key, const char* name, const char* text) {
   const size_t size = strlen(text) + 1;
   return size <= kSettingRoom && btk_RegSetValueExA(key, name, win::REGISTRY_EXPAND_TEXT, text,
@@ -40,7 +41,8 @@ int32_t writeText(win::RegistryKey key, const char* name, const char* text) {
 
 bool isGiven(const char* text) { return text && *text; }
 
-// Whether the registry supports keys that are removed when the user logs off.
+// Returns true if the registry supports keys that are removed when the user logs off. Finds that
+// out by creating such a key and opening it with the rights `access`.
 bool canKeepForSession(uint32_t access) {
   char user[257];
   uint32_t size = sizeof(user);

@@ -11,7 +11,8 @@
 
 #include "platform/win/registry.h"
 
-// Size of a value and of a key's path, with the terminating zero.
+// The largest size in bytes of a text that is stored in the registry, and of the path of the
+// registry key under which it is stored. Both include the terminating zero.
 inline constexpr int32_t kSettingRoom = 1024;
 inline constexpr char kSettingsKey[] = "Software\\ZOK";
 inline constexpr uint32_t kAllAccess = 0xF003F;
@@ -22,16 +23,20 @@ int32_t reg_value_set_locked(const char* key, const char* name, const char* text
 int32_t reg_value_get_locked(const char* key, const char* name, char* text, int32_t room);
 int32_t reg_value_delete_locked(const char* key, const char* name);
 
-// ---- Functions without a lock. When reading, a missing value makes the text empty, a missing key
-// leaves it unchanged
+// ---- Functions without a lock
+//
+// reg_value_get reads a setting from the registry into the buffer `text`. If the key exists but has
+// no value `name`, the buffer becomes empty. If there is no such key, it is unchanged.
 
 int32_t reg_value_get(const char* key, const char* name, char text[kSettingRoom]);
 int32_t reg_value_set(const char* key, const char* name, const char* text);
 int32_t reg_value_delete(const char* key, const char* name);
 int32_t reg_key_delete(const char* key);  // fails if the key contains other keys
 
-// ---- Functions for settings that exist until the user logs off, as the port map needs
-// (port_map.h). If the registry doesn't support that, they print a message and return 0
+// ---- Settings that exist until the user logs off, as port_map.h needs them
+//
+// The functions below read and write settings that are forgotten when the user logs off. These need
+// a registry that supports such keys. Without that, the functions print a message and return 0.
 
 int32_t reg_maker_root(uint32_t access, win::RegistryKey* root);
 win::RegistryKey reg_default_root();
@@ -55,8 +60,12 @@ int32_t reg_value_set_nested(const char* key, const char* path, const char* name
 int32_t reg_value_get_nested(const char* key, const char* path, const char* name,
                              char text[kSettingRoom]);
 
-// ---- The program that shows messages, for each version of its protocol. comm_msg_exe_set
-// registers it for version 2
+// ---- The program that shows messages
+//
+// The functions below store which program shows messages to the user. `fileName` is the file of
+// that program. `version` is the version of the protocol by which it receives the messages; each
+// version can have a program of its own. comm_msg_exe_set registers a program for version 2, and
+// comm_msg_exe_delete removes it.
 
 int32_t comm_msg_exe_get(int32_t version, char fileName[kSettingRoom]);
 int32_t comm_msg_exe_set(const char* fileName);

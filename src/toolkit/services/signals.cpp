@@ -16,8 +16,9 @@ namespace {
 
 constexpr int32_t kNoSignal = -1;
 
-// An item stores only the address of a handler. Everything else that the host had set for the
-// signal is kept here, and is restored together with that handler.
+// What is known about a signal. A btkSignalItem stores only the address of a handler. Everything
+// else that the host application had set for the signal is stored here, and is restored together
+// with that handler.
 struct KnownSignal {
   struct sigaction host;
   btkSignalHandler ours;  // the handler that this module has set last
@@ -26,8 +27,8 @@ struct KnownSignal {
 constinit std::mutex knownLock;
 KnownSignal known[NSIG];
 
-// Locks the list and blocks all signals meanwhile: a handler may call these functions, and would
-// wait for ever for a lock that its own thread holds.
+// Locks the list `known`, and blocks all signals until it is unlocked. Otherwise a signal handler
+// that calls these functions could wait for ever for a lock that its own thread holds.
 class KnownSignalsLock {
  public:
   KnownSignalsLock() {
@@ -46,7 +47,8 @@ class KnownSignalsLock {
   sigset_t before_;
 };
 
-// Reports a failure with the error text of the C library.
+// Returns 1 for success. Otherwise prints the text `what` and the error text of the C library, and
+// returns 0.
 int32_t succeeded(btkSignalStatus status, const char* what) {
   if (sig_status_ok(status)) return 1;
   perror(what);
@@ -180,8 +182,10 @@ int32_t ctsu_set_signal_handlers(btkSignalSet* set) {
   return 1;
 }
 
-// Restores in the opposite order of installation, so that a signal that occurs twice gets its first
-// handler back.
+// A set has a handler for several signals, which ctsu_set_signal_handlers installs. Restores the
+// handlers that these signals had before, and returns 1. Returns 0 if the set isn't installed.
+// Restores them in the opposite order of the installation, so a signal that occurs twice in the set
+// gets its first handler back.
 int32_t ctsu_restore_signal_handlers(btkSignalSet* set) {
   if (!set || !set->before || set->count < 1) return 0;
   if (!set->isInUse) {

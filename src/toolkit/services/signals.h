@@ -1,5 +1,5 @@
-// Installing and restoring signal handlers, for one signal (btkSignalItem) or several
-// (btkSignalSet), and a stack of handlers for debugging.
+// Installs and restores signal handlers, for one signal (btkSignalItem) or several (btkSignalSet).
+// Also has a stack of handlers for debugging.
 //
 //   btkSignalItem mine, before;
 //   sig_item_init(&mine, SIGTERM, onTerm, nullptr, nullptr, 0, "server");
@@ -18,7 +18,7 @@
 
 using btkSignalHandler = void (*)(int32_t signal);  // null: the default action
 
-// Additional values for functions that return a btkSignalStatus.
+// Functions that return a btkSignalStatus can also return the following two values.
 inline constexpr btkSignalStatus BTK_SIGNAL_BAD_ARGUMENT{1};
 inline constexpr btkSignalStatus BTK_SIGNAL_FAILED{2};
 constexpr bool sig_status_ok(btkSignalStatus status) {
@@ -36,16 +36,19 @@ struct btkSignalItem {
 };
 static_assert(sizeof(btkSignalItem) == 72);
 
-// ---- A single handler. The functions return 1 on success and 0 on failure, unless a comment says
-// otherwise
+// ---- A single handler
+//
+// Unless a comment says otherwise, the functions below return 1 on success and 0 on failure.
 
 int32_t sig_item_init(btkSignalItem* item, int32_t signal, btkSignalHandler handler,
                       const btkSignalMask* deliveryMask, const btkSignalMask* installMask,
                       uint32_t flags, const char* comment);
 int32_t sig_item_clear(btkSignalItem* item);  // clears everything except the signal number
-// Always returns 0.
+// `item` describes the handler of a signal, which sig_install installs. Gets the signal number and
+// the handler that are stored there. Always returns 0.
 int32_t sig_item_get(const btkSignalItem* item, int32_t* signal, btkSignalHandler* handler);
-// Always returns 0.
+// `item` describes the handler of a signal, which sig_install installs. Changes the signal number
+// and the handler that are stored there, but installs nothing. Always returns 0.
 int32_t sig_item_put(btkSignalItem* item, int32_t signal, btkSignalHandler handler);
 
 int32_t sig_install(const btkSignalItem* item, btkSignalItem* before);  // `before` may be null
@@ -57,7 +60,8 @@ int32_t sig_set_handler(int32_t signal, btkSignalHandler handler);       // alwa
 btkSignalHandler sig_set_pseudo_handler_once(btkSignalHandler handler);  // always returns null
 void sig_default_handler(int32_t signal);  // ends the process with exit code 0
 
-// Like signal() of the C library; returns SIG_ERR on failure.
+// Sets the handler of a signal and returns the previous one, like signal() of the C library.
+// Returns SIG_ERR on failure.
 btkSignalHandler sig_replace_handler(int32_t signal, btkSignalHandler handler);
 
 // ---- The same handler for several signals. The functions return 1, or 0 when they refuse the call
@@ -90,7 +94,8 @@ int32_t sig_procmask(const btkSignalMask* mask, btkSignalMask* before);
 int32_t sig_procmask_get(btkSignalMask* mask);  // the mask is always empty
 int32_t sig_procmask_set(const btkSignalMask* mask);
 
-// These would change the mask of the process. They do nothing and return BTK_SIGNAL_MISSING.
+// The four functions that end with _low would read or change the signal mask of the process. They
+// do nothing and return BTK_SIGNAL_MISSING.
 btkSignalStatus sig_mask_set_low(const btkSignalMask* mask);
 btkSignalStatus sig_mask_get_low(btkSignalMask* mask);
 btkSignalStatus sig_mask_change_low(const btkSignalMask* mask, btkSignalMask* before);
@@ -102,8 +107,9 @@ int32_t sig_zero_supported(int32_t signal);  // always returns 0
 btkSignalStatus sig_send_low(win::Handle target, int32_t signal);
 int32_t sig_send(win::Handle target, int32_t signal);  // reports failures on standard error
 
-// ---- A stack of handlers for each signal, for use with a debugger. It holds up to 20 entries; the
-// lowest one is never removed
+// ---- A stack of handlers for each signal, for use with a debugger
+//
+// Each signal has a stack of up to 20 handlers. The lowest handler of a stack is never removed.
 
 inline constexpr int32_t MAX_SIGSTACK_SIZE = 20;
 btkSignalStatus sigstack_push(const btkSignalItem* item);

@@ -11,8 +11,8 @@
 #include "toolkit/runtime/table.h"
 #include "toolkit/services/named_functions.h"
 
-// These values can be changed in the finished library file. The marks "$#..." at their start make
-// them easy to find, and the arrays have room for longer values.
+// Values that can be changed in the finished library file. The marks "$#..." at their start make
+// them easy to find there, and the arrays have room for longer values.
 char btkDateCodeMark[24] = "$#797307#2019010";
 char btkCodeNameMark[24] = "$#797317#U450";
 char btkReleaseMark[80] = "$#797328#6.0.0.0";
@@ -22,7 +22,9 @@ namespace {
 
 const char* valueOf(const char* mark) { return mark + strlen("$#797307#"); }
 
-// The newest build for each name. Older builds have the same name, down to the next row.
+// The names of builds, the newest build first. A date code such as 2019010 consists of the year,
+// the week and a digit. Each row contains the date code of the newest build with that name. Older
+// builds have the same name, down to the date code in the next row.
 const struct {
   int32_t dateCode;
   const char* name;
@@ -99,8 +101,10 @@ int32_t get_version_info(btkVersionInfo* info) {
   return 1;
 }
 
-// ---- Date codes have the form YYWW, YYWWS, YYYYWW or YYYYWWS; the digit S counts the builds of a
-// week
+// ---- Date codes
+//
+// A date code has the form YYWW, YYWWS, YYYYWW or YYYYWWS: year, week, and a digit that counts the
+// builds of that week.
 
 const char* btk_normal_datecode(const char* code) {
   static thread_local char normal[16];

@@ -55,7 +55,8 @@ std::streambuf::int_type btkBase64StreamBuf::underflow() {
     count = std::remove_if(to, to + got, [](char c) { return !btk_base64_is_char(c); }) -
             encoded_.data();
   }
-  // If the data ends too early, decodes all complete groups of four characters.
+  // The last group may be incomplete if the data ends too early. Decode all complete groups of four
+  // characters.
   const auto decoded = btk_base64_bytes({encoded_.data(), count / 4 * 4});
   isDamaged_ = !decoded || count % 4 != 0;
   if (!decoded || decoded->empty()) return traits_type::eof();

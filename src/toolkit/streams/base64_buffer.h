@@ -13,26 +13,31 @@ class btkBase64StreamBuf : public std::streambuf {
   btkBase64StreamBuf(std::streambuf* device, size_t chunk) { Attach(device, chunk); }
   btkBase64StreamBuf(const btkBase64StreamBuf&) = delete;
 
-  // Starts again with a new device, which the caller keeps. About `chunk` bytes, at least 1, are
-  // encoded or decoded at a time.
+  // Connects the buffer to another stream buffer, `device`, and drops the data that it still holds
+  // for the previous one. The caller keeps ownership of `device`. About `chunk` bytes, at least 1,
+  // are encoded or decoded at a time.
   void Attach(std::streambuf* device, size_t chunk);
   void Release();
-  // Writes the remaining bytes with padding; false: the device didn't accept everything.
+  // Encodes and writes the last bytes, with padding. Returns false if `device` didn't accept
+  // everything.
   bool Finish();
-  // Whether the data that was read was cut off or couldn't be decoded.
+  // Returns true if the data that was read was cut off or couldn't be decoded.
   bool IsDamaged() const { return isDamaged_; }
 
  protected:
-  // The end-of-file value calls Finish; returns 0 on success.
+  // Writes one byte. If `c` is the end-of-file value, calls Finish instead. Returns the end-of-file
+  // value on failure, any other value on success.
   int_type overflow(int_type c) override;
-  // Skips characters that aren't Base64. Data that can't be decoded ends the input.
+  // Reads and decodes the next bytes, and returns the first of them. Skips characters that aren't
+  // Base64. Returns the end-of-file value at the end, or if the data can't be decoded.
   int_type underflow() override;
 
  private:
   bool encode();
 
   std::streambuf* device_ = nullptr;
-  // Its size is a multiple of three, so only the end of the data needs padding.
+  // Bytes in their normal form: those that will be encoded, or those that were decoded. The size is
+  // a multiple of three, so only the end of the data needs padding.
   std::vector<char> raw_;
   std::vector<char> encoded_;
   bool isDamaged_ = false;

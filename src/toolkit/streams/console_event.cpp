@@ -13,9 +13,12 @@ struct Signal {
   std::atomic<win::Handle> event = win::INVALID_HANDLE;  // exists only while `users` isn't 0
 };
 
-// The handler runs on its own thread, even if the toolkit's threads are switched off. It must not
-// take this lock, because removing the handler waits until it has returned. Setting an event that
-// is closed meanwhile has no effect.
+// Protects the variables below. It is a standard mutex, because the system calls the function
+// `handle` on a thread of its own, even if the toolkit's threads are switched off.
+//
+// `handle` itself must not lock it: another thread holds the lock while it removes `handle`, and
+// waits until `handle` has returned. So `handle` may set an event while another thread closes it,
+// which has no effect.
 constinit std::mutex lock;
 constinit Signal signals[2];
 constinit bool isHandled = false;
@@ -29,7 +32,9 @@ bool handle(uint32_t type) {
       recordOf(isLogoff ? btkConsoleSignal::Logoff : btkConsoleSignal::Interrupt).event);
 }
 
-// Adds or removes the handler, depending on whether any events exist. The caller holds the lock.
+// Call this with `lock` locked when the number of event objects has changed. If there are any, asks
+// the system to call the function `handle` for signals such as Ctrl-C. If there are none, cancels
+// that request.
 void followUsers() {
   const bool isUsed = signals[0].users > 0 || signals[1].users > 0;
   if (isUsed && !isHandled) isHandled = win::AddConsoleHandler(handle);

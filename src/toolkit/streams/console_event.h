@@ -1,4 +1,4 @@
-// Events for the interrupt key and for the end of the user's session.
+// Events for the interrupt key and for the signal that the user has logged off.
 //
 // While an event object exists, its signal no longer ends the process. When the signal arrives, all
 // events of this kind fire, until Reset is called or the last of them is destroyed.
@@ -14,7 +14,8 @@ class btkConsoleEvent : public btkEvent {
   void Reset();
 
  protected:
-  // If the signal can't be watched, the event never fires.
+  // Makes an event for a signal: Interrupt means that Ctrl-C was pressed, Logoff that the terminal
+  // was closed. If the system can't watch that signal, the event is never signalled.
   explicit btkConsoleEvent(btkConsoleSignal signal);
 
  private:

@@ -11,6 +11,7 @@ btkStdinStream::btkStdinStream() {
 
 btkStdoutStream::btkStdoutStream() {
   Attach(&console_, btkAsciiSerializer::Instance());
-  // With `out` alone, a file would be created if there is no terminal.
+  // Open the terminal for reading as well. If it were opened only for writing and there is no
+  // terminal, the system would create a file called /dev/tty.
   console_.open(kConsole, std::ios_base::in | std::ios_base::out);
 }

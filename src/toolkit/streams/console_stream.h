@@ -15,8 +15,8 @@ class btkStdinStream : public btkIStream {
   std::filebuf console_;
 };
 
-// btkStdoutStream and btkStderrStream both write to the terminal, in the order in which they are
-// flushed.
+// Writes to the terminal, even if standard output is redirected to a file. btkStderrStream does the
+// same. Texts from the two appear in the order in which they are flushed.
 class btkStdoutStream : public btkOStream {
  public:
   btkStdoutStream();

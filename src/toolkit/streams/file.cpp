@@ -141,8 +141,9 @@ int64_t btkFileBuf::position() const {
          (std::lower_bound(joined_.begin(), joined_.end(), taken) - joined_.begin());
 }
 
-// Flushes or drops buffered data, and moves the handle to the current position. Data that was read
-// ahead from a pipe or device is kept, because the device can't read it again.
+// Makes the position of the file handle equal to that of the stream: writes buffered data, or goes
+// back behind the last byte that the program has read. Returns false if that fails. Data that was
+// read ahead from a pipe or device is kept, because the device can't read it again.
 bool btkFileBuf::settle() {
   if (isWriting()) {
     if (!flush()) return false;
@@ -195,7 +196,8 @@ bool btkFileBuf::SetLength(int64_t size) {
 
 // ---- Reading
 
-// Returns the number of bytes read, or -1 at the end or after a failure.
+// Reads from the file into `bytes`. Returns the number of bytes read, or -1 at the end or after a
+// failure.
 int64_t btkFileBuf::read(char* bytes, int64_t count) {
   uint32_t done = 0;
   const auto piece = static_cast<uint32_t>(std::min<int64_t>(count, INT32_MAX));
@@ -204,8 +206,8 @@ int64_t btkFileBuf::read(char* bytes, int64_t count) {
   return done > 0 ? int64_t{done} : -1;
 }
 
-// Turns CR LF into line feeds and returns the new length. A CR at the end is held back until the
-// next byte is known.
+// Replaces each CR LF in the text by a line feed and returns the new length. A CR at the end is
+// held back until the next byte is known.
 int64_t btkFileBuf::joinLineEnds(char* text, int64_t count) {
   const char *from = text, *const end = text + count;
   char* to = text;
@@ -229,7 +231,8 @@ int64_t btkFileBuf::joinLineEnds(char* text, int64_t count) {
   return to - text;
 }
 
-// Reads the next bytes into the get area.
+// Reads the next bytes of the file into the buffer. Returns false if there are none, or if reading
+// failed.
 bool btkFileBuf::fill() {
   start_ = position();
   char* const bytes = area();
@@ -272,7 +275,7 @@ std::streamsize btkFileBuf::xsgetn(char* bytes, std::streamsize count) {
 
 // ---- Writing
 
-// Returns how many bytes were written.
+// Writes to the file. Returns how many bytes were written, which is less than all after a failure.
 int64_t btkFileBuf::write(std::string_view bytes) {
   int64_t written = 0;
   for (bool isWritten = true; isWritten && !bytes.empty();) {
@@ -286,8 +289,8 @@ int64_t btkFileBuf::write(std::string_view bytes) {
   return written;
 }
 
-// Writes buffered data. Bytes that the disk didn't accept are kept for the next flush, so nothing
-// is written twice.
+// Writes buffered data. Returns false if the disk didn't accept all of it. The rest is kept for the
+// next flush, so nothing is written twice.
 bool btkFileBuf::flush() {
   const std::string_view waiting(pbase(), pptr() - pbase());
   if (isBinary() && refused_.empty()) {
@@ -367,8 +370,8 @@ bool btkFileStream::OpenTemporary(btkIOSerializer* serializer, bool appends, btk
 
 bool btkFileStream::DoClose() {
   Unlock();
-  // A failed write is a failure even if the disk has room again, because the stream dropped later
-  // data.
+  // If a write has failed, Close returns false even if the disk has room again, because the data
+  // that followed was dropped.
   const bool isClosed = !own_ || (own_->Close() && !(State() & BTK_STREAM_BAD));
   own_.reset();
   buffer_ = nullptr;
@@ -426,7 +429,8 @@ bool btkFileStream::Lock(int32_t kind, int64_t position, int32_t length, bool wa
   const uint32_t how =
       (kind == 2 ? uint32_t{win::LOCK_ALONE} : 0) | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
   isLocked_ = win::LockFileEx(buffer_->Handle(), how, lockStart_, lockLength_);
-  // Drops buffered data, which other processes may have changed.
+  // Drop the data in the buffer, which other processes may have changed in the file before it was
+  // locked.
   if (isLocked_ && buffer_->pubsync() != 0) SetState(BTK_STREAM_BAD);
   return isLocked_;
 }

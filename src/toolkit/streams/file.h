@@ -18,9 +18,9 @@
 #include "toolkit/streams/stream.h"
 #include "toolkit/strings/string.h"
 
-// Reading and writing share one position. After each flush it is also the position of the file
-// handle, so a child process that inherits the file continues where its parent was, and the parent
-// continues after the child.
+// A stream buffer for a file. Reading and writing share one position. After each flush, the file
+// handle has the same position. So a child process that inherits the file continues where its
+// parent was, and the parent continues after the child.
 class btkFileBuf : public std::streambuf {
  public:
   btkFileBuf() = default;
@@ -28,21 +28,22 @@ class btkFileBuf : public std::streambuf {
   ~btkFileBuf() override { Close(); }
   btkFileBuf(const btkFileBuf&) = delete;
 
-  // These functions close the file that was open before. `mode` consists of btkFileMode flags.
+  // The two functions below open a file and close the one that was open before. They return false
+  // if that fails. `mode` consists of btkFileMode flags.
   bool Open(const char* name, uint32_t mode);
   bool OpenTemporary(bool appends,
                      btkFSEntry* entry);  // without `entry`, the file is deleted when it is closed
   bool Close();                           // false when some data couldn't be written
 
-  // Flushes and returns the handle, which the caller has to close. INVALID_HANDLE: no file was
-  // open.
+  // Gives up the file: writes buffered data and returns the handle, which the caller has to close.
+  // Returns INVALID_HANDLE if no file was open.
   win::Handle Detach();
   win::Handle Handle() const { return file_; }
   uint32_t Mode() const { return mode_; }  // 0: closed
   bool IsCut() const { return isCut_; }  // whether the last read failed before the end of the file
 
-  // Uses the caller's memory as buffer for binary files; text files always have a buffer of their
-  // own. Null: unbuffered.
+  // Makes a binary file use the caller's memory as buffer. Text files always have a buffer of their
+  // own. With null, the file is unbuffered.
   void SetBuffer(char* area, int64_t size);
   void DiscardBuffer();  // drops data that wasn't written yet; the position remains the same
   bool SetBinary(bool isBinary);
@@ -56,7 +57,7 @@ class btkFileBuf : public std::streambuf {
   int sync() override;
   pos_type seekoff(off_type offset, std::ios_base::seekdir from,
                    std::ios_base::openmode which) override;
-  // Position -1 means the end of the file.
+  // Moves to a position in the file; -1 means its end.
   pos_type seekpos(pos_type position, std::ios_base::openmode which) override;
 
  private:
@@ -80,22 +81,26 @@ class btkFileBuf : public std::streambuf {
   bool canSeek_ = false;
   bool isCut_ = false;
 
-  // While reading, the get area holds the bytes from file position start_ on, and the handle's
-  // position is behind them. While writing, start_ is the position where the contents of refused_
-  // and of the put area will be written.
+  // While reading: the position in the file of the first byte in the buffer. The handle's position
+  // is then behind the last one. While writing: the position at which the next bytes will be
+  // written. These are first `refused_`, which the disk didn't accept before, and then those in the
+  // buffer.
   int64_t start_ = 0;
   int64_t size_ = 1 << 16;
   char* given_ = nullptr;  // the caller's buffer
   std::unique_ptr<char[]> own_;
   std::string refused_;  // bytes that the disk didn't accept yet, with the line ends of the file
 
-  // For text files, whose line ends are stored as line feeds in the get area.
+  // For text files: the places in the buffer where CR LF was replaced by a line feed, for computing
+  // positions in the file.
   std::vector<int64_t> joined_;
-  // The last byte read was a CR, and the next one may be its line feed.
+  // True if the last byte that was read was a CR. If the next byte is a line feed, the two bytes
+  // are a single line end.
   bool endsWithReturn_ = false;
 };
 
-// These let btkFileStream serve as input or output of a child process.
+// With these base classes, a child process can use a btkFileStream as its input or output. The
+// stream only has to define HandOver, which returns the handle of its file.
 struct btkFileInput : btkProcess::IStream {
   win::Handle GetHandle() final { return HandOver(BTK_FILE_READ); }
   virtual win::Handle HandOver(uint32_t direction) = 0;
@@ -111,8 +116,8 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   btkFileStream(btkFileBuf* buffer, btkIOSerializer* serializer) { Attach(buffer, serializer); }
   ~btkFileStream() override { Close(); }
 
-  // These functions close the file that was open before. The file is a text file unless `mode` or
-  // the serializer says that it is binary.
+  // The functions below open a file and close the one that was open before. They return false if
+  // that fails. It is a text file unless `mode` or the serializer says that it is binary.
   bool Open(const char* name, uint32_t mode, btkIOSerializer* serializer = nullptr);
   bool OpenRead(const char* name, btkIOSerializer* serializer = nullptr) {
     return Open(name, BTK_FILE_READ, serializer);
@@ -123,20 +128,23 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   bool OpenTemporary(btkIOSerializer* serializer = nullptr, bool appends = false,
                      btkFSEntry* entry = nullptr);
 
-  // Uses the caller's buffer, whether or not it has an open file. Close then leaves that file open.
-  // A null serializer means text.
+  // Makes the stream use a buffer of the caller. The buffer needn't have an open file yet. Closing
+  // the stream leaves the buffer's file open. A null `serializer` means text.
   void Attach(btkFileBuf* buffer, btkIOSerializer* serializer);
 
-  // Changes the serializer without changing the position.
+  // Makes the stream read and write values in another form from here on, for instance as text.
+  // `serializer` converts them. The position in the file remains the same.
   virtual void ApplySettings(btkIOSerializer* serializer);
-  // "$dummy$" for a temporary file without an entry.
+  // Returns the name of the file. That is "$dummy$" for a temporary file that has no name.
   const btkString& Name() const { return name_; }
   bool IsCut() const override { return buffer_ && buffer_->IsCut(); }
 
-  // Returns INVALID_HANDLE if the file isn't open for this direction (BTK_FILE_READ or
-  // BTK_FILE_WRITE).
+  // Returns the handle of the file, or INVALID_HANDLE if it isn't open for this direction
+  // (BTK_FILE_READ or BTK_FILE_WRITE).
   win::Handle Handle(uint32_t direction) const;
-  // Returns the handle for a process that continues at the stream's position. Flushes first.
+  // Writes buffered data and returns the handle of the file, so that another process can continue
+  // at the stream's position. Returns INVALID_HANDLE if writing fails, or if the file isn't open
+  // for `direction` (BTK_FILE_READ or BTK_FILE_WRITE).
   win::Handle HandOver(uint32_t direction) override;
 
   virtual btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from);
@@ -144,9 +152,11 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   int64_t Tell();
   bool Truncate(int64_t size);
 
-  // Locks a range of the file against other processes; a second call replaces the first lock.
-  // `kind` 2 is an exclusive lock, others are shared. A length of -1 reaches to the end. After
-  // locking, data is read anew, and Unlock flushes before it releases the lock.
+  // Locks a range of the file against other processes, and returns whether that succeeded. A second
+  // call replaces the first lock. `kind` 2 is an exclusive lock, others are shared. A length of -1
+  // reaches to the end of the file. If another process has locked the range, the function waits if
+  // `waits` is set, and otherwise fails. After locking, data is read anew from the disk; Unlock
+  // writes buffered data before it releases the lock.
   bool Lock(int32_t kind, int64_t position, int32_t length, bool waits);
   void Unlock();
 

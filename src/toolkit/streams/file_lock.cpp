@@ -10,15 +10,16 @@
 
 namespace {
 
-// Computes the length of the range to lock from the file's size. Other programs lock these files,
-// too, so the formula must not change.
+// Computes how many bytes of the lock file are locked, from the file's size. The formula must not
+// change, because other programs lock these files, too.
 uint64_t rangeOf(int64_t size) {
   const auto low = static_cast<uint32_t>(size);
   return (low & 0xFFFF) | uint64_t{low >> 16} << 32;
 }
 
-// Runs a locking operation and returns whether it succeeded. In a replay it isn't run, because
-// threads follow the recorded order anyway.
+// Runs a locking operation and returns whether it succeeded. When a recorded run of the program is
+// replayed (sandbox/controller.h), the result comes from the recording. Nothing is locked then,
+// because the threads follow the recorded order anyway.
 template <class Operation>
 bool hasWorked(const char* name, const Operation& operation) {
   bool result = false;

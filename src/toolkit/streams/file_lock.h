@@ -34,8 +34,8 @@ class btkFileLock {
   uint64_t length_ = 0;  // length of the locked range
 };
 
-// Holds the lock for a scope. If locking fails, prints an error on standard error, and the scope
-// runs without the lock.
+// Locks a file when it is created and unlocks it when it is destroyed. If locking fails, it prints
+// an error on standard error, and the program goes on without the lock.
 class btkFileLockHelper {
  public:
   explicit btkFileLockHelper(const char* path);

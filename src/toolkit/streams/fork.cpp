@@ -5,7 +5,8 @@
 
 namespace {
 
-// Returns false if writing fails, now or in an earlier call.
+// Writes bytes to `second`, the stream that gets a copy of the data. If that fails, sets
+// `hasFailed` and returns false. If an earlier call has set it, writes nothing and returns false.
 bool copyTo(std::streambuf* second, const char* bytes, std::streamsize count, bool* hasFailed) {
   constexpr std::string_view kNote = "Writing error happened";
   if (*hasFailed) return false;
@@ -59,7 +60,7 @@ bool btkForkOStream::DoClose() {
 // ---- Input
 
 int32_t btkForkIStreamBuf::ReadData(char* bytes, int32_t count) {
-  // Returns what is available instead of waiting for more: the peer may be waiting for an answer
+  // Return what has arrived and don't wait for more, because the peer may be waiting for an answer
   // first.
   if (traits_type::eq_int_type(source_->sgetc(), traits_type::eof())) return -1;
   const auto ready = std::clamp<std::streamsize>(source_->in_avail(), 1, count);

@@ -1,9 +1,9 @@
 // Streams that duplicate data: output goes to two streams, or input is copied to a second stream
 // while it is read.
 //
-// Only the first stream counts for success. If writing to the second one fails, it gets a line that
-// says so, and nothing more. The caller owns both streams and has to keep them open while the fork
-// is in use.
+// Only the first stream counts for success. If writing to the second one fails, a message about
+// that is written to it, and nothing more after that. The caller owns both streams and has to keep
+// them open while the fork is in use.
 #pragma once
 
 #include <streambuf>
@@ -11,8 +11,8 @@
 #include "toolkit/streams/buffer.h"
 #include "toolkit/streams/stream.h"
 
-// An output buffer that passes everything on at once, so that no data is left in it when a target
-// is closed or moved.
+// An output buffer that keeps nothing but passes everything on at once. So no data is left in it
+// when the stream behind it is closed or moved.
 class btkDirectOStreamBuf : public std::streambuf {
  protected:
   int_type overflow(int_type c) final;
@@ -50,7 +50,8 @@ class btkForkOStream : public btkOStream {
   ~btkForkOStream() override { Close(); }
 
  protected:
-  // Flushes both streams without closing them; false when the first one failed.
+  // Flushes the two streams to which this stream writes all data, but doesn't close them. Returns
+  // false if the first one has failed. A failure of the second one doesn't matter.
   bool DoClose() override;
 
  private:
@@ -58,7 +59,8 @@ class btkForkOStream : public btkOStream {
   btkOStream *first_, *second_;
 };
 
-// Reads ahead from the source, so the source's position is usually further than that of the fork.
+// A stream that reads from `source` and writes everything that it reads to `copy`. It reads ahead,
+// so the position of `source` is usually further than that of this stream.
 class btkForkIStream : public btkIStream {
  public:
   btkForkIStream(btkIStream* source, btkOStream* copy);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The index is the number of the status.
+// The texts for btk_io_status_text. The index is the number of the status.
 constexpr const char* kTexts[] = {
     "Internal Error (0)",
     "Success",

@@ -18,8 +18,9 @@ enum class btkIOStatus : int32_t {
 
 const char* btk_io_status_text(btkIOStatus status);
 
-// Translate the thread's last error. Use the second function after socket operations; the third one
-// knows file errors and some socket errors.
+// Turn the last error of the calling thread into a status. btk_io_status_from_socket_error is for
+// use after socket operations. btk_io_status_from_last_error is for all other operations; the
+// function with "_ex" does the same, but also knows some socket errors.
 btkIOStatus btk_io_status_from_last_error();
 btkIOStatus btk_io_status_from_socket_error();
 btkIOStatus btk_io_status_from_last_error_ex();

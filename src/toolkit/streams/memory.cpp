@@ -234,7 +234,7 @@ bool btkMemoryBuf::ReadWindow(int64_t position, char** page, int64_t* offset, in
 }
 
 int64_t btkMemoryBuf::SetSize(int64_t position) {
-  // Clears what is cut off, so that it doesn't reappear when the file grows again.
+  // Fill what is cut off with zeros, so that it doesn't reappear when the file grows again.
   if (position < size_) {
     const int64_t pageSize = pages_.PageSize(), offset = position % pageSize;
     auto first = static_cast<uint32_t>(position / pageSize);

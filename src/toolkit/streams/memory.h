@@ -24,31 +24,32 @@ class btkMemoryArray {
   uint32_t PageCount() const { return count_; }  // also counts pages that aren't allocated
 
   void Resize(uint32_t count);  // frees the pages from `count` on
-  // Allocates a missing page, filled with zeros; null: out of memory.
+  // Returns a page, which is a part of this file in memory. If it isn't allocated yet, allocates
+  // it, filled with zeros. Returns null if there is no memory left.
   char* GetPage(uint32_t index);
   char* PageData(uint32_t index) const;  // null if the page isn't allocated
   void FreePages(uint32_t first, uint32_t count);
   void Clear();
 
-  // Find the page that contains a byte. `place` is the byte's position in the page; `left` is the
-  // number of bytes from there to the end of the page. Locate allocates a missing page, Find
-  // returns false for it.
+  // The functions below find the page that contains the byte at `offset`. `place` is the byte's
+  // position in the page; `left` is the number of bytes from there to the end of the page. If the
+  // page isn't allocated, the Locate functions allocate it, and the Find functions return false.
   bool Locate(int64_t offset, uint32_t* index, int64_t* place);
   bool LocatePtr(int64_t offset, char** bytes, int64_t* left);
   bool Find(int64_t offset, uint32_t* index, int64_t* place) const;
   bool FindPtr(int64_t offset, char** bytes, int64_t* left) const;
 
-  // Moves all pages before this offset behind the last page. `offset` gets the new position of the
-  // same byte.
+  // Moves all pages before the one that contains the byte at `*offset` behind the last page, in the
+  // same order. `*offset` becomes the new position of that byte.
   void Rotate(int64_t* offset);
 
-  // Gets the number that a derived class has stored with a page, 0 by default. False if the page
-  // isn't allocated.
+  // Gets a page's `header`: a number that PageCreated of a derived class can set for its own use, 0
+  // by default. Returns false if the page isn't allocated.
   bool PageHeader(uint32_t index, uint64_t* header) const;
 
  protected:
-  // For derived classes. They have to call Clear in their destructors, otherwise PageFreed isn't
-  // called for the last pages.
+  // Called when a page was allocated or is freed. A derived class that uses PageFreed has to call
+  // Clear in its destructor, or it isn't told about the last pages.
   virtual void PageCreated(uint32_t /*index*/, char* /*data*/, uint64_t* /*header*/) {}
   virtual void PageFreed(uint32_t /*index*/, char* /*data*/, uint64_t /*header*/) {}
 
@@ -58,13 +59,14 @@ class btkMemoryArray {
 
   int64_t pageSize_ = 0;
   uint32_t count_ = 0;
-  // A page's header, followed by its data.
+  // The allocated pages by index. Each one begins with its header, a number that derived classes
+  // can use for their own purposes. The data follows.
   std::unordered_map<uint32_t, std::unique_ptr<uint64_t[]>> pages_;
 };
 
-// A buffer with separate positions for reading and writing. A derived class stores the data and
-// provides windows into it. Written data counts for Size() only after the next sync, seek, or read
-// from the store.
+// A buffer for data that can be read and written at different positions. A derived class stores the
+// data and hands it out in pieces, called windows. What is written into a window counts for Size()
+// only after the next sync, seek, or read from another window.
 class btkRandomBuf : public std::streambuf {
  public:
   btkRandomBuf(const btkRandomBuf&) = delete;
@@ -77,17 +79,19 @@ class btkRandomBuf : public std::streambuf {
   btkRandomBuf() = default;
   void ResetWindows();
 
-  // Called when `count` bytes from `position` on have been written into a window.
+  // Called after the program has written `count` bytes at `position`, so that the derived class can
+  // store them or adjust its size. It makes no difference what the function returns.
   virtual bool Written(int64_t position, const char* bytes, int64_t count) = 0;
   virtual bool WriteWindow(int64_t position, char** bytes, int64_t* available) = 0;
-  // Gets a window for reading. page[offset] is the byte at `position`, and `available` bytes can be
-  // read from there.
+  // Gets a piece of the data for reading. page[offset] is the byte at `position`, and `available`
+  // bytes can be read from there. Returns false if there is no data at `position`.
   virtual bool ReadWindow(int64_t position, char** page, int64_t* offset, int64_t* available) = 0;
   virtual int64_t SetSize(int64_t position) = 0;
   virtual int64_t Size() const = 0;
 
   int_type underflow() override;
-  // The end-of-file value cuts the data off at the write position.
+  // Writes one byte. If `c` is the end-of-file value, cuts the data off at the write position
+  // instead. Returns the end-of-file value if there is no memory left.
   int_type overflow(int_type c) override;
   int_type pbackfail(int_type c) override;
   pos_type seekoff(off_type offset, std::ios_base::seekdir from,
@@ -105,7 +109,8 @@ class btkRandomBuf : public std::streambuf {
 
 class btkMemoryBuf : public btkRandomBuf {
  public:
-  // Null: invalid size, or out of memory.
+  // Creates an empty file in memory, which consists of pages of `pageSize` bytes. Returns this
+  // object, or null if the page size isn't positive or the initial size is negative or too large.
   btkMemoryBuf* Open(int64_t pageSize, int64_t initialSize);
   void Close();
   bool IsOpen() const { return pages_.IsInitialised(); }
@@ -133,8 +138,8 @@ class btkMemStream : public btkIOStream {
   }
   ~btkMemStream() override { Close(); }
 
-  // Closes the stream that was attached before. A null serializer means binary values in host
-  // order.
+  // Makes this the stream of another buffer and closes the previous one. A null `serializer` means
+  // that values are stored as in memory.
   void Attach(std::unique_ptr<std::streambuf> buffer, btkIOSerializer* serializer = nullptr);
   bool Open(int64_t pageSize, btkIOSerializer* serializer);
   bool Open(btkIOSerializer* serializer = nullptr) { return Open(1024, serializer); }

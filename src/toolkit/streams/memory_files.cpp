@@ -68,8 +68,8 @@ btkMemDir::~btkMemDir() {
   clear();
 }
 
-// Deletes all entries below this folder. Uses no recursion, since folders may be nested too deeply
-// for the stack. Each entry is reported while its parents still exist.
+// Deletes everything in this folder. Uses no recursion, since folders may be nested too deeply for
+// the stack. OnDelete is called for each file and folder while those that contain it still exist.
 void btkMemDir::clear() {
   std::vector<btkMFSEntry*> gone;
   std::vector<btkMFSEntry*> next(children_.rbegin(), children_.rend());

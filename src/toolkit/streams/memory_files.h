@@ -22,7 +22,8 @@ class btkMFSEntry {
   virtual ~btkMFSEntry() = default;
   btkMFSEntry(const btkMFSEntry&) = delete;
 
-  // Return the object itself if it has this class, else null.
+  // AsFile returns this object if it is a file, and AsDir if it is a folder. Otherwise they return
+  // null.
   virtual btkMemFile* AsFile() { return nullptr; }
   virtual btkMemDir* AsDir() { return nullptr; }
 
@@ -34,7 +35,7 @@ class btkMFSEntry {
   const std::vector<btkMFSEntry*>* GetChildren();  // null for a file
   void GetFullPath(btkString* path) const;
 
-  // Prints the entry and everything in it to standard output.
+  // Prints this file or folder, and everything in it, to standard output.
   void Dump();
 
  protected:
@@ -56,7 +57,7 @@ class btkMFSEntry {
 
 class btkMemDir : public btkMFSEntry {
  public:
-  // An existing entry with the same name is ignored.
+  // Creates a folder within `parent`. Doesn't check whether there is an entry of this name already.
   btkMemDir(btkMemDir* parent, const char* name);
   ~btkMemDir() override;
   btkMemDir* AsDir() override { return this; }
@@ -64,14 +65,14 @@ class btkMemDir : public btkMFSEntry {
   const std::vector<btkMFSEntry*>* GetChildren() const { return &children_; }
   btkTime GetModificationTime() const { return modified_; }  // not changed by creating entries
 
-  // Moves an entry from its old folder into this one. False if the entry is in another file system,
-  // or if it contains this folder.
+  // Moves a file or folder from where it is into this folder. Returns false if it belongs to
+  // another btkMemFS, or if it contains this folder.
   bool AddChild(btkMFSEntry* entry);
   bool RemoveChild(btkMFSEntry* entry);  // also deletes it; false when it isn't in this folder
 
-  // Follows a path, which has no slash at its start, as far as it exists. Returns the last entry
-  // found; `rest` gets a "/" and the remaining path, or is empty. Returns null when a file is in
-  // the way.
+  // Follows a path, which has no slash at its start, as far as it exists. Returns the last file or
+  // folder that was found. `rest` becomes "/" and the remaining path, or is empty if everything was
+  // found. Returns null when there is a file where the path needs a folder.
   btkMFSEntry* Resolve(const char* path, btkString* rest);
 
  private:
@@ -93,7 +94,8 @@ class btkMemFile : public btkMFSEntry {
   btkMemFile* AsFile() override { return this; }
 };
 
-// A path that doesn't begin with "/" is refused: functions return null or false.
+// A tree of files and folders. Paths have to begin with "/"; for others, functions return null or
+// false.
 class btkMemFS {
  public:
   btkMemFS() = default;
@@ -109,7 +111,7 @@ class btkMemFS {
   btkMFSEntry* LookupPartial(const char* path, btkString* rest);  // works like btkMemDir::Resolve
 
   btkMemDir* MakeDir(const char* path);  // creates missing parents, too; returns an existing folder
-  // Creates missing parents, too; replaces an existing file.
+  // Creates a file, and the folders that are missing on the way to it. Replaces an existing file.
   btkMemFile* CreateFile(const char* path);
   bool Remove(const char* path);  // also removes everything in a folder; the root can't be removed
   void Clear();

@@ -8,13 +8,13 @@
 
 class btkcMsgChannel {
  public:
-  // The caller keeps ownership of `channel`.
+  // Sends and receives messages through `channel`, which the caller still owns.
   explicit btkcMsgChannel(btkCLStream* channel) : channel_(channel) {}
 
   bool ReceiveId(int32_t& id);
   void ReadInt(int32_t& value) { *channel_ >> value; }
-  // Returns the next text of the message. It is valid until the next message is received; null: no
-  // text was received.
+  // Returns the next text of the message, or null if no text was received. It is valid until the
+  // next message is received.
   const char* NextString();
 
   void SendId(int32_t id) { *channel_ << id << btkFlush; }
@@ -30,5 +30,6 @@ class btkcMsgChannel {
   std::deque<btkString> strings_;
 };
 
-// Reports an unexpected message and ends the process.
+// Call this after receiving a message that the program doesn't expect. Prints the message's type
+// `id` and the place in the source code, `file` and `line`, and ends the process.
 void btkcMsgUnexpected(int32_t id, const char* file, int32_t line);

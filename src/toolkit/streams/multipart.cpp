@@ -35,7 +35,8 @@ std::streambuf::int_type btkIMPStreamBuf::underflow() {
   return traits_type::to_int_type(*gptr());
 }
 
-// Reads up to the next line end, but at most kPiece bytes. False at the end of the data.
+// Reads up to the next line end into `piece_`, but at most kPiece bytes. Returns false at the end
+// of the data.
 bool btkIMPStreamBuf::readPiece() {
   piece_.clear();
   while (piece_.size() < kPiece && !piece_.ends_with('\n')) {
@@ -46,7 +47,8 @@ bool btkIMPStreamBuf::readPiece() {
   return !piece_.empty();
 }
 
-// Reads the next piece. Moves everything into `area_` that certainly belongs to the part.
+// Reads the next line, or a piece of a long one. Everything that certainly belongs to the present
+// part goes into `area_`. A line end is held back, since it belongs to the boundary if one follows.
 void btkIMPStreamBuf::takeLine() {
   area_ = held_;
   held_.clear();
@@ -61,15 +63,17 @@ void btkIMPStreamBuf::takeLine() {
   }
   area_ += piece_;
   isLineStart_ = piece_.ends_with('\n');
-  // The piece may end between CR and LF.
+  // Hold back the line end, which is a line feed with or without a CR before it: if a boundary
+  // follows, the line end belongs to that. A CR at the end is held back, too: its line feed may
+  // follow in the next piece.
   const size_t end = area_.size() - isLineStart_;
   const size_t begin = end > 0 && area_[end - 1] == '\r' ? end - 1 : end;
   held_ = area_.substr(begin);
   area_.resize(begin);
 }
 
-// Whether the line is a boundary. A line that continues with other characters is a longer boundary,
-// which belongs to a message inside this part.
+// Returns whether the line in `piece_` is a boundary between parts. A line that continues with
+// other characters is no boundary here, but that of a message inside this part.
 bool btkIMPStreamBuf::isBoundary() {
   if (!piece_.starts_with(boundary_)) return false;
   const std::string_view rest = std::string_view(piece_).substr(boundary_.size());

@@ -17,12 +17,13 @@ class btkIMPStreamBuf : public std::streambuf {
   btkIMPStreamBuf(std::streambuf* device, std::string_view boundary) { Attach(device, boundary); }
   btkIMPStreamBuf(const btkIMPStreamBuf&) = delete;
 
-  // The caller keeps ownership of the device.
+  // Starts reading a body from `device`, whose parts are separated by `boundary`. The caller keeps
+  // ownership of `device`.
   void Attach(std::streambuf* device, std::string_view boundary);
   void Release() { Attach(nullptr, ""); }
 
-  // Skips the rest of the current part and goes to the next. False: there is no other part, or the
-  // body is incomplete.
+  // Skips the rest of the present part and goes to the next one. Returns false if there is no other
+  // part, or if the body is incomplete.
   bool NextPart();
   bool IsCut() const { return isCut_; }  // the body ended before its last boundary
 

@@ -15,11 +15,11 @@ class btkIPipeStream : public btkICLStream, public btkProcess::IStream {
   }
   ~btkIPipeStream() override { Close(); }
 
-  // Closes the pipe that was attached before, and takes ownership of `readEnd`. A null serializer
-  // means binary values in host order.
+  // Makes the stream read from the pipe `readEnd`, which it then owns. Closes the previous pipe. A
+  // null `serializer` means that values are read as they are in memory.
   void Attach(win::Handle readEnd, btkIOSerializer* serializer = nullptr);
-  // Returns the handle, which the caller has to close; INVALID_HANDLE if there is none. Data that
-  // was read ahead is lost.
+  // Gives up the pipe: returns its handle, which the caller has to close, or INVALID_HANDLE if
+  // there is none. Data that was read ahead is lost.
   win::Handle Detach();
   win::Handle GetHandle() override { return pipe_ ? pipe_->GetHandle() : win::INVALID_HANDLE; }
 
@@ -40,7 +40,8 @@ class btkOPipeStream : public btkOCLStream, public btkProcess::OStream {
 
   void Attach(win::Handle writeEnd, btkIOSerializer* serializer = nullptr);
   win::Handle Detach();  // flushes first
-  // Flushes first, so that a child's output comes after the data written before.
+  // Returns the handle of the pipe. Flushes the stream first, so that a child's output comes after
+  // the data written before.
   win::Handle GetHandle() override;
 
  protected:

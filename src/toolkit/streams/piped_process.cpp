@@ -9,7 +9,7 @@
 
 namespace {
 
-// The destructor closes the ends that weren't handed over.
+// The two ends of a pipe. The destructor closes those that weren't handed over.
 struct Pipe {
   ~Pipe() {
     for (const win::Handle end : {readEnd, writeEnd}) {

@@ -19,8 +19,9 @@ class btkPipedProcess : public btkProcess {
  public:
   ~btkPipedProcess() override { Close(); }
 
-  // `flags` say which streams get a pipe (PIPE_INPUT and so on). For the others, the child uses
-  // those of this process.
+  // Starts a child process, and returns false if that fails. The PIPE_ flags in `flags` say which
+  // of its streams are pipes to this process. For the others, it uses the standard streams of this
+  // process.
   bool CreatePiped(const char* command, const char* folder, uint32_t flags);
 
   btkOPipeStream& Input() { return input_; }

@@ -126,8 +126,9 @@ bool btkProcess::AttachPidFile(const char* name) {
 }
 
 bool btkProcess::WritePidFile(const char* name) {
-  // The folder is open to all users. Writing a new file and renaming it replaces anything that
-  // another user has put there, even a symbolic link.
+  // Write the id of this process into a new file, and then give that the final name. All users can
+  // write to this folder. Renaming replaces whatever another user has put there under the final
+  // name, even a symbolic link.
   btkFSEntry path = PidFilePath(name), made;
   btkFileStream file;
   if (!made.MakeTempName(path.GetParent(), "pid")) return false;
@@ -200,7 +201,7 @@ bool btkProcess::WaitNormalExit() const {
 }
 
 bool btkProcess::Interrupt() {
-  // The id of a process that has ended may soon belong to another one.
+  // Check that the process is still running: once it has ended, another process may get its id.
   return hasOwnGroup_ && IsRunning() && Process_Signal(id_);
 }
 

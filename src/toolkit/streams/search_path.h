@@ -9,14 +9,15 @@ class btkSearchPath {
   btkSearchPath() = default;
   explicit btkSearchPath(const char* folders) : folders_(folders) {}
 
-  // Null: the list is empty.
+  // Returns the list as text, with blanks between the folders, or null if it is empty.
   const char* Get() const { return folders_.IsNull() ? nullptr : folders_.c_str(); }
   void Clear() { folders_ = btkString(); }
   const char* Append(const char* folder);
   const char* Remove(const char* folder);  // removes every occurrence
 
-  // Find the first folder that contains a readable file of this name. FindDirectory returns the
-  // folder, FindFile the path of the file; both are null when there is none.
+  // Both functions search the folders for a readable file of this name. FindDirectory returns the
+  // first folder that contains one, FindFile the path of that file. They return a null string when
+  // there is none.
   btkString FindDirectory(const char* file) const;
   btkString FindFile(const char* file) const;
 

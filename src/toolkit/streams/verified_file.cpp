@@ -81,7 +81,7 @@ bool btkVerifiedFileStream::DoClose() {
 
   btkFileStream file;
   if (!file.OpenRead(name, serializer)) return false;
-  // In a text file a line end may take two bytes.
+  // Read twice as many bytes as expected, because each line feed takes two bytes in a text file.
   file.SeekPos(std::max<int64_t>(size - 2 * int64_t(expected.size()), 0));
   std::string found(2 * expected.size(), 0);
   found.resize(file.Read(found.data(), int64_t(found.size())));

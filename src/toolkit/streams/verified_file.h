@@ -12,7 +12,8 @@
 #include "toolkit/streams/file.h"
 #include "toolkit/streams/fork.h"
 
-// Remembers the last bytes that were written, in a ring buffer.
+// Keeps the last bytes that were written to it, in a ring buffer. A btkVerifiedFileStream compares
+// them with the end of the file to find out whether the disk really has the data.
 class btkMemoryControlOStreamBuf : public btkDirectOStreamBuf {
  public:
   explicit btkMemoryControlOStreamBuf(int32_t capacity) { Init(capacity); }
@@ -32,7 +33,8 @@ class btkMemoryControlOStreamBuf : public btkDirectOStreamBuf {
   std::string ring_;
 };
 
-// Sends data to the file, and to a memory of the last bytes.
+// Writes data to the file, and also to a buffer that keeps the last bytes. These are compared with
+// the file at the end.
 struct btkFileTailCheck {
   btkFileTailCheck(std::streambuf* file, int32_t capacity)
       : file(file), tail(capacity), fork(file, &tail) {}
@@ -45,12 +47,15 @@ class btkVerifiedFileStream : public btkFileStream {
  public:
   ~btkVerifiedFileStream() override { Close(); }
 
-  // How many bytes are compared; applies from the next Open on.
+  // When the file is closed, its last bytes are read back and compared with those that were
+  // written. Sets the number of these bytes, from the next Open on.
   void SetCapacity(int32_t bytes) { capacity_ = bytes; }
 
   btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from) override;
   btkFileStream& SeekPos(int64_t position) override;
-  // Only data written after this call is checked, because line ends may change.
+  // Makes the stream store values in another form from here on, for instance as text; `serializer`
+  // converts them. Closing the file then doesn't check whether the disk has the data written
+  // before, because its line ends may have been written in another way.
   void ApplySettings(btkIOSerializer* serializer) override;
 
  protected:

@@ -13,7 +13,8 @@
 char* btk_strdup_new(const char* text);
 char16_t* btk_wcsdup_new(const char16_t* text);     // empty text for an address below 256
 char* btk_strdup_wcs_to_mbs(const char16_t* text);  // converts the text
-// Converts the text. The result is empty for an address below 256.
+// Converts a text to 16-bit units. The caller frees the result with delete[]. The result is null
+// for null. Any other address below 256 can't be that of a text, and gives an empty text.
 char16_t* btk_strdup_mbs_to_wcs(const char* text);
 
 // ---- Lengths in 16-bit units. 0 for an address below 256
@@ -23,12 +24,13 @@ size_t btk_wcslen_guarded(const char16_t* text);
 
 // ---- Parts
 
-// Returns the next run of characters that aren't in `separators` and writes a zero after it; null
-// if there is none. If `text` is null, the search continues at `*position`.
+// Returns the next word of a text and writes a zero after it, like strtok_r of the C library. Words
+// are separated by the characters in `separators`. Returns null if there are no more words. If
+// `text` is null, the search continues at `*position`.
 char* btk_str_tokenize(char* text, const char* separators, char** position);
 char16_t* btk_wcs_tokenize(char16_t* text, const char16_t* separators, char16_t** position);
 
-// Returns the address of each character, and that of the terminating zero.
+// Returns an array with the address of each character of the text, and of its terminating zero.
 std::vector<const char*> btkCharSplit(const char* text);
 
 // ---- Replacing one unit by another. These return whether it was found. Neither unit may be 0
@@ -38,19 +40,20 @@ bool btk_wcs_replace_char(char16_t* text, char16_t from, char16_t to);
 
 // ---- Comparing
 
-// In the pattern, '?' stands for one character and '*' for any number of them; all others stand for
-// themselves.
+// Returns true if the whole text matches the pattern. '?' stands for one character and '*' for any
+// number of them; all others stand for themselves.
 bool btk_str_match(const char* text, const char* pattern);
 bool btk_wcs_match(const char16_t* text, const char16_t* pattern);
 
-// Compares without regard to case; returns a negative number, 0 or a positive number. Compares at
-// most `count` 16-bit units, or everything if `count` is 0 or negative.
+// Compares two texts without regard to case. Returns a negative number, 0 or a positive number.
+// Compares at most `count` 16-bit units, or everything if `count` is 0 or negative.
 int btk_str_icompare(const char* a, const char* b, int count);
 
 // ---- Terminated texts, one after another in a buffer
 //
-// Reading and writing texts in a buffer returns false and changes nothing if the text doesn't fit
-// into `left` bytes or doesn't end within them.
+// The functions below write a text at the position `at` of a buffer, or read it from there, and
+// move `at` behind it. `left` is the number of bytes until the end of the buffer. They return false
+// and change nothing if the text doesn't fit, or doesn't end before that.
 
 inline bool btk_buf_put_cstr(char*& at, size_t& left, const char* text) {
   const size_t size = strlen(text) + 1;
@@ -61,7 +64,8 @@ inline bool btk_buf_put_cstr(char*& at, size_t& left, const char* text) {
   return true;
 }
 
-// Reads the next text, without copying it.
+// Reads the next text of a buffer. `text` becomes its address in the buffer; nothing is copied.
+// Returns false if the buffer contains no terminating zero.
 inline bool btk_buf_get_cstr(const char*& at, size_t& left, const char** text) {
   const size_t size = strnlen(at, left) + 1;
   if (size > left) return false;
@@ -71,8 +75,8 @@ inline bool btk_buf_get_cstr(const char*& at, size_t& left, const char** text) {
   return true;
 }
 
-// Skips a text and returns its size. Use this only for texts that btk_buf_get_cstr has read before,
-// because the end of the buffer isn't checked.
+// Moves `at` behind the next text and returns the size of that text. Use this only for texts that
+// btk_buf_get_cstr has read before, because the end of the buffer isn't checked.
 inline size_t btk_buf_skip_cstr(const char*& at) {
   const size_t size = strlen(at) + 1;
   at += size;

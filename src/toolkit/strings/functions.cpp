@@ -34,8 +34,9 @@ int substitute(const char* name, Unit* to, View<Unit> text, View<Unit> part, Vie
   return count;
 }
 
-// Skips separators, or other characters, and returns the position behind them. Never reads beyond
-// `limit`, because callers may process a long word in many pieces.
+// Skips characters that are separators, or with `areSeparators` false, characters that aren't.
+// Returns the position behind them, but at most `limit`. Doesn't read on to the end of a word that
+// is longer: a caller may process it in many pieces, and each call would read all the rest.
 template <class Unit>
 const Unit* spanTo(const Unit* limit, const Unit* text, const Unit* separators,
                    bool areSeparators) {
@@ -90,7 +91,7 @@ btkBasicString<Unit> getWords(View<Unit> text, int first, int count, View<Unit> 
 
 int32_t parse(const char* text, char** end, int32_t) { return btk_strtol(text, end, 10); }
 double parse(const char* text, char** end, double) {
-  // Uses the locale "C", because that of the host may have a decimal comma.
+  // Use the locale "C", because the locale of the process may have a decimal comma.
   return strtod_l(text, end, newlocale(LC_ALL_MASK, "C", nullptr));
 }
 

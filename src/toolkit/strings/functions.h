@@ -9,20 +9,23 @@
 
 // ---- Occurrences of a part, counted from 1. They don't overlap; an empty part has none
 
-// Return how many occurrences there are from number `first` on, at most `limit`; -1 means no limit.
-// `offset` becomes the offset of the first of them and may be null.
+// Counts the occurrences of `part`, beginning with number `first`; 1 is the first one in the text.
+// Returns at most `limit`; -1 means no limit. `offset` may be null; it becomes the offset of
+// occurrence number `first`.
 int btkStringFindOccurrences(const char* text, const char* part, int first, int limit,
                              size_t* offset);
 int btkWStringFindOccurrences(const char16_t* text, const char16_t* part, int first, int limit,
                               size_t* offset);
 
-// Returns -1 if the part isn't found, and 0 for an empty part.
+// Returns the position of the first occurrence of `part`, or -1 if there is none. An empty part is
+// found at 0.
 int btkStringPos(const char* text, const char* part);
 int btkWStringPos(const char16_t* text, const char16_t* part);
 
-// Copy `text` to `to` and replace up to `count` occurrences of `part` by `other`; return how many
-// were replaced. A negative `count` replaces nothing. `to` may be the same as `text` if `other`
-// isn't longer than `part`.
+// Copies `text` to `to` and replaces occurrences of `part` by `other`. Begins with occurrence
+// number `first`, where 1 is the first one in the text. Replaces up to `count` of them, and returns
+// how many were replaced. A negative `count` replaces nothing. `to` may be the same as `text` if
+// `other` isn't longer than `part`.
 int btkStringSubstitute(char* to, const char* text, const char* part, const char* other, int first,
                         int count);
 int btkWStringSubstitute(char16_t* to, const char16_t* text, const char16_t* part,
@@ -33,15 +36,17 @@ int btkWStringSubstitute(char16_t* to, const char16_t* text, const char16_t* par
 int btkStringGetNWords(const char* text, const char* separators);
 int btkWStringGetNWords(const char16_t* text, const char16_t* separators);
 
-// Find the start and the end of a word. If it doesn't exist, btk_abort is called. For a negative
-// index the result is empty.
+// Finds a word by its index, which counts from 0. `start` and `end` become the addresses of its
+// first character and behind its last one. If there is no such word, btk_abort is called. For a
+// negative index the result is empty.
 void btkStringGetWord(const char* text, int index, const char* separators, const char** start,
                       const char** end);
 void btkWStringGetWord(const char16_t* text, int index, const char16_t* separators,
                        const char16_t** start, const char16_t** end);
 
-// Find the next word that begins before `limit`. It ends at `limit` at the latest. If `limit` is
-// null, there is no limit.
+// Finds the first word of `text`. `start` and `end` become the addresses of its first character and
+// behind its last one. Returns false if there is no word. The text from the address `limit` on is
+// ignored, unless `limit` is null.
 bool btkStringNextWord(const char* text, const char* limit, const char* separators,
                        const char** start, const char** end);
 bool btkWStringNextWord(const char16_t* text, const char16_t* limit, const char16_t* separators,
@@ -51,8 +56,9 @@ const char* btk_word_find(const char* text, int index, const char* separators, u
 const char16_t* btk_wword_find(const char16_t* text, int index, const char16_t* separators,
                                uint32_t options);  // null if there is no such word
 
-// Get one or several words of a text. `result` becomes empty if there is no such word. If several
-// words are requested, the separators between them are included.
+// Copies the word with this index, which counts from 0, to `result`; btk_words_get and
+// btk_wwords_get copy several words, including the separators between them. `result` becomes empty
+// if there is no such word.
 void btk_word_get(const btkString& text, btkString& result, int index, const char* separators,
                   uint32_t options);
 void btk_wword_get(const btkWString& text, btkWString& result, int index,
@@ -64,22 +70,24 @@ void btk_wwords_get(const btkWString& text, btkWString& result, int first, int c
 
 // ---- Numbers with a decimal point, in every locale. errno is unchanged
 
-// Return true if the whole text is a number in the range of the type. `value` may be null, and is
-// unchanged if the result is false.
+// Converts a text to a number. Returns true if the whole text is a number in the range of the type.
+// Otherwise returns false and leaves `value` unchanged. `value` may be null.
 bool btkStringToInt(const char* text, int32_t* value);
 bool btkStringToDouble(const char* text, double* value);
 bool btkWStringToInt(const char16_t* text, int32_t* value);
 bool btkWStringToDouble(const char16_t* text, double* value);
 
-// Inside the library: reads the number at the start of the text, after blanks. Returns how many
-// bytes were read, or 0 if there is no number.
+// Inside the library: reads the number at the start of a text; there may be blanks before it.
+// Returns how many bytes were read, or 0 if there is no number.
 size_t btkReadNumber(const char* text, int32_t* value);
 size_t btkReadNumber(const char* text, double* value);
 
 // ---- Patterns (match.h)
 //
-// btk_match_pattern and btk_wmatch_pattern always treat wildcards as wildcards; btkStringMatch and
-// btkWStringMatch first compare the character itself.
+// These functions return true if the whole text matches the pattern. They differ if the text itself
+// contains a character such as '*'. For btk_match_pattern and btk_wmatch_pattern, a '*' in the
+// pattern is always a wildcard. btkStringMatch and btkWStringMatch first compare the characters, so
+// a '*' in the pattern matches just the '*' in the text.
 
 bool btk_match_pattern(const char* text, const char* pattern);
 bool btk_wmatch_pattern(const char16_t* text, const char16_t* pattern);

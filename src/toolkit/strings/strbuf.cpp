@@ -14,7 +14,8 @@ namespace {
 
 constexpr char VERSION[] = "J-03";
 
-// The C heap is used because strings are passed to other modules, which may free them.
+// Copies a text to memory from malloc. The memory manager isn't used, because strings are passed to
+// other shared libraries, which may free them.
 template <class Unit>
 Unit* makeCopy(std::basic_string_view<Unit> text) {
   auto* copy = static_cast<Unit*>(btk_heap_malloc((text.size() + 1) * sizeof(Unit)));
@@ -73,8 +74,8 @@ void btkStrBuf::PeekData(const char** narrow, const char16_t** wide) const {
   if (wide) *wide = static_cast<const char16_t*>(isWide_ ? text() : other);
 }
 
-// Returns the text in the given form. If several threads need it at once, each converts the text,
-// and all use the result of the first one.
+// Returns the text as narrow or as 16-bit text, and converts it if necessary. If several threads
+// need the other form at once, each converts the text, and all use the result of the first one.
 template <class Unit>
 const Unit* btkStrBuf::form() {
   if (isWide_ != btkIsNarrow<Unit>) return static_cast<const Unit*>(text());

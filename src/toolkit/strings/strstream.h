@@ -7,7 +7,7 @@
 #include <iosfwd>
 #include <string>
 
-// std::strstream is deprecated, so this switches off the warning.
+// Includes <strstream> without the warning that std::strstream is deprecated.
 #pragma push_macro("__DEPRECATED")
 #undef __DEPRECATED
 #include <strstream>
@@ -19,16 +19,16 @@ class btkStrstream : public std::strstream {
  public:
   using std::strstream::strstream;
   btkStrstream() = default;
-  // The stream begins with this text and a terminating zero.
+  // Makes a stream that contains a text and a terminating zero.
   explicit btkStrstream(const char* text) { *this << text << std::ends; }
   explicit btkStrstream(const char16_t* text) : btkStrstream(btkNarrowText(text).text()) {}
   explicit btkStrstream(const void* pointer) { *this << pointer << std::ends; }
 };
 
-// Returns the text that was written so far, up to the first zero. The result is empty for streams
-// that keep no text.
+// Returns the text that was written to a stream so far, up to the first zero. The result is empty
+// for files and other streams that don't store their text.
 std::string btkStreamText(const std::ostream& stream);
 
-// Reads up to the next zero or the end of the stream. The caller frees the text with delete[].
-// Returns null at the end of the stream.
+// Reads a text up to the next zero or the end of the stream. The caller frees it with delete[].
+// Returns null if the stream was at its end already.
 char* btk_stream_read_cstr(std::istream& stream);

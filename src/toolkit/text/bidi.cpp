@@ -1,7 +1,8 @@
-// The algorithm: The line is split where its direction changes. Parts whose direction differs from
-// that of the line are reversed. If the line runs from right to left, it is then reversed as a
-// whole. Numbers in parts from right to left are reversed beforehand, so they remain readable in
-// the end.
+// Reorders a line in which some letters are written from right to left.
+//
+// The line is split where its direction changes. Parts whose direction differs from that of the
+// whole line are reversed. If the line runs from right to left, it is then reversed as a whole.
+// Numbers in parts from right to left are reversed beforehand, so they remain readable in the end.
 #include "toolkit/text/bidi.h"
 
 #include <unicode/utf16.h>
@@ -39,7 +40,8 @@ bool isNeutral(char16_t unit) {
   return !isRightToLeftLetter(unit) && (!btk_unicode_mode() || btk_iswpunct(unit));
 }
 
-// Returns the end of the escape run that begins at `at`, or `at` if there is none.
+// Returns the end of the escape run that begins at `at`, or `at` if there is none. An escape run is
+// a sequence of units that stands for a character which an encoding lacks (unicode/escape_run.h).
 size_t runEnd(std::u16string_view line, size_t at) {
   if (line[at] != BTK_RUN_START) return at;
   const size_t mark = line.find_first_of(u"\1\2", at + 1);
@@ -120,7 +122,7 @@ class Boundaries {
 
 using Place = std::u16string::iterator;
 
-// Reverses the units but keeps the order within surrogate pairs.
+// Reverses a part of the line. The two units of a surrogate pair stay in their order.
 void reverse(Place begin, Place end) {
   std::reverse(begin, end);
   for (Place at = begin; end - at > 1; at++) {
@@ -136,7 +138,8 @@ void reverseBetweenTabs(Place begin, Place end) {
   }
 }
 
-// Reverses numbers. Signs such as the point in "12.50" belong to a number only if a digit follows.
+// Reverses each number in a part of the line. Signs such as the point in "12.50" belong to a number
+// only if a digit follows.
 void reverseNumbers(Place begin, Place end) {
   while (begin < end) {
     const size_t run = runEnd({&*begin, static_cast<size_t>(end - begin)}, 0);

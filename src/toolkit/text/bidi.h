@@ -3,9 +3,10 @@
 
 #include <cstdint>
 
-// `isRightToLeft` is the direction of the whole line. If the order changes, returns true and
-// `*result` is a new text, which the caller frees with freemem; otherwise returns false and
-// `*result` is `text`. Only the part before the first line feed is reordered.
+// Brings the characters of a line into the order in which they are drawn from left to right.
+// `isRightToLeft` is the direction of the whole line. If the order changes, returns true, and
+// `*result` becomes a new text, which the caller frees with freemem. Otherwise returns false, and
+// `*result` becomes `text`. Only the part before the first line feed is reordered.
 //
 // Direction marks (U+200E, U+200F), embeddings and overrides (U+202A to U+202E) are obeyed and stay
 // in the text.

@@ -20,8 +20,8 @@ bool isLead(int32_t page, char byte) {
     return (byte >= '\x81' && byte <= '\x9F') || (byte >= '\xE0' && byte <= '\xFC');
   return page >= 936 && page <= 950 && byte >= '\x81' && byte <= '\xFE';
 }
-// False for blanks, line ends and quotes, so these characters are kept if the byte before them is
-// invalid.
+// Returns true if a byte can be the second one of a character. It returns false for blanks, line
+// ends and quotes, so these are kept if the byte before them is invalid.
 bool isTrail(char byte) { return static_cast<uint8_t>(byte) >= 0x40 && byte != '\x7F'; }
 
 btkPageCharacter sjisOfEuc(const char* bytes, int32_t count) {
@@ -44,7 +44,8 @@ btkPageCharacter eucOfSjis(btkPageCharacter character) {
   return {{static_cast<char>(*bytes | 0x80), static_cast<char>(bytes[1] | 0x80)}, 2};
 }
 
-// Unicode has some signs of JIS twice. Returns the one that code page 932 contains.
+// Unicode has some signs of the Japanese standard JIS twice. Returns the one of the two that code
+// page 932 contains.
 char16_t signOfPage(char16_t unit) {
   constexpr char16_t kSigns[][2] = {{0x2014, 0x2015}, {0x2016, 0x2225}, {0x2212, 0xFF0D},
                                     {0x301C, 0xFF5E}, {0xA2, 0xFFE0},   {0xA3, 0xFFE1},
@@ -55,8 +56,8 @@ char16_t signOfPage(char16_t unit) {
   return unit;
 }
 
-// Code page 932 contains some characters of names twice, and ICU writes them with codes that EUC
-// lacks. Returns the other code, which is in the last four rows.
+// Finds the EUC code of a character that code page 932 contains twice. EUC lacks the code that ICU
+// uses for it, but has the other one, whose first byte is between 0xF9 and 0xFC.
 btkPageCharacter findInLastRows(const btkCodePage& euc, char16_t unit) {
   for (int row = 0xF9; row <= 0xFC; row++) {
     for (int cell = 0xA1; cell <= 0xFE; cell++) {
@@ -93,7 +94,8 @@ int32_t btkCodePage::length(const char* at) const {
   return length;
 }
 
-// ASCII characters are copied, because some of ICU's tables exchange control characters.
+// Reads one character. ASCII characters are copied without ICU, because some of its tables convert
+// a few control characters, such as 0x1A, to others.
 bool btkCodePage::read(char16_t* unit, const char* bytes, int32_t count) const {
   btkPageCharacter character = {{}, count};
   if (isEuc_) {

@@ -14,14 +14,16 @@ struct btkPageCharacter {
 
 class btkCodePage {
  public:
-  // `number` is a result of lang_code_page; 0 means UTF-8. If `isEuc` is set, characters of page
-  // 932 are encoded as EUC.
+  // `number` is the number of a code page, as lang_code_page returns it; 0 means UTF-8. If `isEuc`
+  // is set, the number must be 932, and characters are encoded as EUC instead of Shift-JIS.
   explicit btkCodePage(int32_t number, bool isEuc = false);
   static btkCodePage ofSession();  // the page of the session's language; Japanese text is EUC
 
-  // Returns the length in bytes of the character at `at`. It never passes the terminating zero.
+  // Returns the length in bytes of the character at `at`. The function never reads beyond the
+  // terminating zero.
   int32_t length(const char* at) const;
-  // Reads one character. Returns false if the page lacks it or if it takes two units.
+  // Reads one character of `count` bytes. Returns false if the code page lacks it or if it doesn't
+  // fit into a single 16-bit unit.
   bool read(char16_t* unit, const char* bytes, int32_t count) const;
   btkPageCharacter write(char16_t unit) const;
 

@@ -61,8 +61,8 @@ class Builder {
   }
 
  private:
-  // Calls `use` with each character that the encoding can represent and convert back, and with its
-  // bytes.
+  // Calls use(character, bytes) for each character that the encoding contains. Leaves out
+  // characters whose bytes would be converted back to another character.
   template <class Use>
   void forEach(int32_t encoding, const Use& use) {
     const btkConverter converter(encoding);
@@ -70,7 +70,8 @@ class Builder {
     for (int32_t i = 0; converter && set && i < uset_getRangeCount(set); i++) {
       UChar32 first, last;
       UErrorCode error = U_ZERO_ERROR;
-      // Skips strings in the set, which aren't ranges of characters.
+      // ICU's set of the characters in an encoding may also contain strings. Skip these; all other
+      // items are ranges of characters.
       if (uset_getItem(set, i, &first, &last, nullptr, 0, &error) != 0) continue;
       for (UChar32 character = std::max(first, 1); character <= last; character++) {
         char bytes[8];
@@ -88,7 +89,8 @@ class Builder {
     return U_FAILURE(error) ? 0 : length;
   }
 
-  // Returns the system's code for a character, or 0 if the system reads another number of bytes.
+  // Returns the 16-bit code to which the system's own function mbtowc converts a character of
+  // narrow text. Returns 0 if that function doesn't read exactly these bytes as one character.
   char16_t wideOf(std::string_view bytes) const {
     char16_t wide = 0;
     const int count = system_.mbtowc(&wide, bytes.data(), bytes.size());
@@ -114,8 +116,9 @@ class Builder {
     return rows;
   }
 
-  // Reads the encoding of the language. Characters that only the system's encoding has get a code,
-  // but no bytes here.
+  // Gives a 16-bit code to each character of two encodings: the one that the language used before
+  // Unicode, and that of the system. Returns a table with the codes and bytes of the characters in
+  // the first one.
   Rows readLegacy() {
     Rows rows;
     const USet* const own = btk_encoding_unicode_set(legacy_);
@@ -129,8 +132,9 @@ class Builder {
       const char16_t code = wide ? wide : unit;
       rows.add(codeOfBytes(bytes), code);
       byCharacter_.emplace(character, code);
-      // A code that is also the Unicode number of another character in either encoding isn't
-      // converted back to this one.
+      // The 16-bit code of this character may also be the Unicode number of another character. Then
+      // the code is always converted to that other character, so don't add this one to the table
+      // from codes to characters.
       const bool isTaken =
           code != unit && (uset_contains(own, code) || (native && uset_contains(native, code)));
       if (!isTaken) byWide_.emplace(code, character);
@@ -145,8 +149,10 @@ class Builder {
     return rows;
   }
 
-  // Adds the Euro sign. Old texts have it where the encoding has a control character, no character
-  // or the general currency sign. Letters in these places aren't replaced.
+  // Adds the Euro sign to `rows`, the table of an encoding. The encoding is older than this sign,
+  // but later texts use a byte for it that had another meaning, such as the general currency sign,
+  // or none. With `pairsCharacters`, the Euro sign is also added to the tables that convert between
+  // 16-bit codes and Unicode.
   void addEuro(int32_t encoding, char byte, bool pairsCharacters, Rows* rows) {
     const btkEncodingRow* const row = btk_encoding_row(encoding);
     if (!row->is_multibyte && row->currency_byte != 0) {
@@ -179,8 +185,9 @@ class Builder {
 
 }  // namespace
 
-// Tries increasing lengths. The first match is right, because no character begins with the bytes of
-// another one.
+// Reads the first character and returns the number of its bytes, or 0 if there is no valid one. The
+// length isn't known in advance, so the function tries one byte, then two, up to four. The first
+// match is right, because no character begins with the bytes of another one.
 int cnvtab::decode(char16_t* wide, const char* at, const char* end) const {
   const auto most = std::min<ptrdiff_t>(end - at, 4);
   for (int count = 1; count <= most && at[count - 1] != 0; count++) {

@@ -1,6 +1,6 @@
-// Inside the library: tables of the 16-bit codes that are used in a session without Unicode if the
-// system's narrow encoding isn't UTF-8. The code of a character is what the system's mbtowc returns
-// for its bytes; ASCII characters are their own codes.
+// Inside the library: tables of the 16-bit codes that are used when Unicode mode is off
+// (runtime/text_mode.h) and the system's narrow encoding isn't UTF-8. The code of a character is
+// what the system's mbtowc returns for its bytes; ASCII characters are their own codes.
 //
 // The tables relate these codes to bytes and to Unicode. If the system uses UTF-8, there are no
 // tables and the codes are UTF-16. That is always so in this version, so only tests build tables.
@@ -11,19 +11,22 @@
 #include <utility>
 #include <vector>
 
-// Pairs that are sorted by their first member.
+// A table of pairs, sorted by their first member.
 template <class Key, class Value>
 using btkPairs = std::vector<std::pair<Key, Value>>;
 
-// The codes of the characters in one encoding.
+// Converts characters from the bytes that they have in one encoding to 16-bit codes, and back. The
+// toolkit uses these codes instead of UTF-16 when Unicode mode is off.
 struct cnvtab {
-  // The following two functions return the number of bytes of the character, or 0 if there is none.
-  // decode reads the first character before `end`.
+  // decode reads the character that begins at `at` and stores its 16-bit code, which the toolkit
+  // uses when Unicode mode is off, in `wide`. Returns the number of the character's bytes, or 0 if
+  // there is no valid character before `end`. encode converts such a code to the bytes and returns
+  // the same number.
   int decode(char16_t* wide, const char* at, const char* end) const;
   int encode(char bytes[4], char16_t wide) const;
 
-  // The bytes of a character are stored as a number, with the first byte on top and zeros after the
-  // last one.
+  // In these tables, the bytes of a character are stored as a 32-bit number. The first byte is the
+  // highest one, and unused bytes are 0.
   btkPairs<uint32_t, char16_t> byCode;
   btkPairs<char16_t, uint32_t> byWide;
 };
@@ -38,15 +41,16 @@ struct btkCodeTables {
   btkPairs<char16_t, char32_t> byWide;
 };
 
-// The system's conversions of its narrow encoding. Like mbtowc and wctomb, they return -1 on
-// failure.
+// The system's functions that convert a character from its narrow encoding to a 16-bit code, and
+// back. Like mbtowc and wctomb of the C library, they return -1 on failure.
 struct btkSystemCodes {
   int (*mbtowc)(char16_t* wide, const char* bytes, size_t count);
   int (*wctomb)(char bytes[4], char16_t wide);
 };
 
-// Builds the tables. The encodings are rows of unicode/encodings.h. No other thread may convert
-// text meanwhile.
+// Builds the tables that btkCodeTablesInUse returns. Both encodings are numbers of
+// unicode/encodings.h: `nativeEncoding` is that of the system, `legacyEncoding` the one that the
+// language used before Unicode. No other thread may convert text during the call.
 void btkBuildCodeTables(int32_t nativeEncoding, int32_t legacyEncoding,
                         const btkSystemCodes& system);
 void btkFreeCodeTables();

@@ -17,7 +17,8 @@ int32_t legacyEncoding() { return btk_language_legacy_encoding(0); }
 
 constexpr uint32_t kEscape = 0xFFFF;  // value of `substitute`
 
-// The result of converting one character. It is empty if the character can't be converted.
+// The result of converting one character: its code units in the target encoding. `count` stays 0 if
+// the character can't be converted.
 template <class Unit>
 struct Units {
   Unit at[BTK_ESCAPE_LENGTH];
@@ -90,7 +91,10 @@ struct WriteCodes {
   void operator()(const From** from, const From* end, Units<char16_t>* units) const {
     char32_t character = **from;
     const int read = utf::read(*from, end, &character);
-    // Numbers beyond the range of Unicode are treated like characters without a code.
+    // Invalid text ends the conversion. The exception is a number in UTF-32 text that is too large
+    // for Unicode: it is replaced, like a character that can't be converted. But if characters are
+    // replaced by escapes (kEscape), such a number ends the conversion, too, because no escape can
+    // represent it.
     if (read == 0 && (sizeof(From) < sizeof(character) || substitute == kEscape)) return;
     *from += std::max(read, 1);
     const char16_t code = character < 0x80 ? character : tables.codeOf(character);
@@ -155,7 +159,8 @@ int errnoOf(btkStatus status) {
   return status == BTK_E_OK ? 0 : status == BTK_E_NO_MEMORY ? ENOMEM : EILSEQ;
 }
 
-// Works like mbstowcs, but uses a conversion that always needs room for a terminating zero.
+// Converts a text like mbstowcs, which may fill the destination without a terminating zero.
+// `convert` always needs room for that zero, so it writes to a temporary buffer.
 template <class To, class From>
 int64_t convertWhole(To* to, const From* from, size_t room, btkTextToBuffer<To, From>* convert) {
   if (to && room == 0) return 0;

@@ -19,8 +19,8 @@ constinit std::atomic<bool> isCLocale{false};
 
 btkCodePage eucPage() { return btkCodePage(lang_code_page(BTK_JAPANESE), true); }
 
-// Converts EUC. If a character can't be converted, returns -1 if `isStrict` is set, and otherwise
-// writes a blank.
+// Converts EUC text to 16-bit units and returns their number. For a character that can't be
+// converted, returns -1 if `isStrict` is set, and otherwise writes a blank.
 int64_t fromEuc(char16_t* to, const char* from, size_t room, bool isStrict) {
   const btkCodePage page = eucPage();
   size_t count = 0;

@@ -8,12 +8,13 @@
 
 // ---- Output. msg_printf, which prints to standard output, is in report/console.h
 
-// Writes the text to `to`, which must be large enough, or, if that is null, to a buffer that is
-// valid until this thread has formatted ten more texts. Returns the address of the text.
+// Formats a text and returns its address. If `to` isn't null, the text is written there, and `to`
+// must be large enough. Otherwise the text is in a buffer that is valid until this thread has
+// formatted ten more texts.
 char* str_printf_alloc(char* to, const char* format, ...);
 char* str_vprintf_alloc(char* to, const char* format, va_list arguments);
 
-// Returns the length of the text, or 0 on failure.
+// Prints to a stream. Returns the length of the text, or 0 on failure.
 int str_fprintf(FILE* stream, const char* format, ...);
 int str_fputs_len(const char* text, FILE* stream);  // returns the text's length, or -1 on failure
 
@@ -27,14 +28,15 @@ int zem_wprintf_xar(char16_t** to, const char16_t* format, ...);
 
 // ---- Input
 //
-// These functions return the number of stored values, or -1 when the text ends
-// before the first one.
+// The functions below read values from a text or a line, as sscanf does. They return the number of
+// stored values, or -1 when the text ends before the first one.
 
 int str_sscanf(const char* text, const char* format, ...);
 int str_vsscanf(const char* text, const char* format, va_list arguments);
 int str_vsscanf_ex(const char* text, uint32_t* consumed, const char* format, va_list arguments);
 int wstr_sscanf(const char16_t* text, const char* format, ...);
 
-// Read one line. If it is longer than 511 bytes, the rest is read as the next line.
+// Reads values from one line of a stream. Returns the number of stored values, or -1 at the end of
+// the stream. If the line is longer than 511 bytes, the rest is read by the next call.
 int str_fscanf_line(FILE* stream, const char* format, ...);
 int str_scanf_line(const char* format, ...);

@@ -1,5 +1,5 @@
-// Inside the library: the layer "i18n" of the registry, which converts encodings and letter case
-// for all languages.
+// Inside the library: the layer "i18n", which converts encodings and letter case for all languages.
+// A layer is a part of the program that other parts find at run time (registry.h).
 //
 // The toolkit registers its own layer. While it is registered, btk_i18n_wcs_to_mbs and similar
 // functions (runtime/table.h) use its conversions, and text/letter_case.h uses its letter case.
@@ -15,7 +15,8 @@ struct btkCaseFunctions {
   btkTextToBlock<Unit, Unit>* upperNew;
 };
 
-// The data with which the layer is registered.
+// The functions of the layer "i18n", the part of the program that converts encodings and letter
+// case. Other modules get the address of this struct from the registry (registry.h).
 struct btkI18nLayer {
   int64_t hasConversions;
   btkCaseFunctions<char> narrow;

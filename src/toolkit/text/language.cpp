@@ -38,8 +38,9 @@ bool namesUtf(std::string_view locale) {
   return !locale.empty();
 }
 
-// Finds the session's language. Without Unicode, a language that the toolkit doesn't know has
-// single-byte text unless a variable says otherwise.
+// Determines the current language from the environment and returns its code. When Unicode mode is
+// off, so that narrow text isn't always UTF-8, a language that is unknown even to ICU counts as
+// English, unless the environment variable ALLOW_UNSUPPORTED_LOCALE is set.
 int32_t findCode() {
   const int32_t code = btk_language_lang_code(btk_get_language_id());
   const char* const locale = plat::GetEnv("LANG");
@@ -52,8 +53,8 @@ int32_t findCode() {
   return BTK_ENGLISH;
 }
 
-// Reports that a value changes on which threads rely (see lang_mtsafe_add_language). The change
-// isn't prevented.
+// Reports an error if threads rely on the value that is about to change (see
+// lang_mtsafe_add_language). The change isn't prevented.
 void reportGuarded(const char* name) {
   if (!thrMTSafeStatics.IsInMTSafeSet(name)) return;
   dbg_err_crash("AbortIfInMTSafeSet", "The program uses static/global data (%s) in an unproper way",
@@ -64,8 +65,9 @@ int32_t knownOrCurrent(int32_t code) {
   return lang_is_valid_code(code) ? code : lang_get_current();
 }
 
-// Returns 1 if the session must take over the language of a file, and prints the warning if its
-// texts may be damaged.
+// Compares the language of a file with the current language. Prints `warning` if texts of the file
+// may be damaged. If the current language is English and the file has multibyte text, makes the
+// file's language the current one and returns 1. Otherwise returns 0.
 int32_t checkFile(int32_t code, const char* warning) {
   const int32_t session = lang_get_current();
   if (code == session) return 0;
@@ -74,8 +76,8 @@ int32_t checkFile(int32_t code, const char* warning) {
     return 0;
   }
   if (!lang_is_multibyte(code)) return 0;
-  // The code for a custom multibyte language could stand for any, so the session doesn't take it
-  // over.
+  // BTK_CUSTOM_MULTIBYTE can stand for several languages, so it doesn't become the current
+  // language.
   if (code != BTK_CUSTOM_MULTIBYTE) lang_set_current(code);
   return 1;
 }

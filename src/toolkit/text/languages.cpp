@@ -34,7 +34,7 @@ constexpr int32_t kCyrillic = BTK_ENC_CP1250 + 1, kGreek = BTK_ENC_CP1250 + 3,
                   kTurkish = BTK_ENC_CP1250 + 4;
 
 constexpr Language kLanguages[] = {
-    // the first language has number 1
+    // The position in this table is the language's number. The first language has number 1.
     {"usascii", "en", BTK_ENGLISH, "en_US", BTK_ENC_LATIN1, BTK_ENC_LATIN1},
     {"japanese", "ja", BTK_JAPANESE, "ja_JP", BTK_ENC_SJIS, BTK_ENC_EUC_JP_OLD},
     {"french", "fr", BTK_FRENCH, "fr_FR", BTK_ENC_LATIN1, BTK_ENC_LATIN1},
@@ -59,7 +59,7 @@ constexpr Language kLanguages[] = {
 constexpr int32_t kLast = std::size(kLanguages);
 static_assert(kLast == 20);
 
-// Further words by which a session may name its language.
+// Further words by which the environment variables ZEM_LANG and LANG may name a language.
 constexpr struct {
   const char* word;
   const char* locale;
@@ -111,7 +111,8 @@ bool isIn(const char* const* codes, const char* code) {
   return *codes;
 }
 
-// True for locales that use traditional characters, such as those of Taiwan, Hong Kong and Macao.
+// Returns true if a locale uses traditional Chinese characters, such as those of Taiwan, Hong Kong
+// and Macao.
 bool isTraditionalChinese(const char* locale) {
   char whole[ULOC_FULLNAME_CAPACITY] = "", script[ULOC_SCRIPT_CAPACITY] = "";
   UErrorCode error = U_ZERO_ERROR;
@@ -148,9 +149,10 @@ Session sessionOfLocale(const std::string& name) {
   return session;
 }
 
-// Returns the code whose English name occurs in `name`, or "" if there is none. Names of languages
-// must be at the beginning, so "chinese (simplified)" is Chinese. The longest name counts, so
-// "Guinea-Bissau" isn't Guinea.
+// A function of ICU that returns the English name of a language or a country. codeOf uses it to
+// find the code whose English name occurs in a text, and returns "" if there is none. Names of
+// languages must be at the beginning, so "chinese (simplified)" is Chinese. The longest name
+// counts, so "Guinea-Bissau" isn't Guinea.
 using NameOf = int32_t(const char*, const char*, UChar*, int32_t, UErrorCode*);
 std::string codeOf(const std::string& name, const char* const* codes, const char* before,
                    NameOf* nameOf) {

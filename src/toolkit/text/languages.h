@@ -1,38 +1,42 @@
-// The languages that the toolkit knows, by its own numbers from 1 to 20, and the language of the
-// session.
+// The languages that the toolkit knows, by its own numbers from 1 to 20, and the current language
+// of the process.
 //
-// The session's language is found once, from the variables ZEM_LANG or LANG or from the system.
-// Finding or changing it doesn't change the locale or the environment of the host. Programs that
-// are started get a matching LANG.
+// The current language is found once, from the variables ZEM_LANG or LANG or from the system.
+// Finding or changing it doesn't change the locale or the environment of the process, which belong
+// to the CAD program. Programs that are started get a matching LANG.
 //
-// The host uses other numbers for the same languages; they are in language.h.
+// The CAD program uses other numbers for the same languages; they are in language.h.
 #pragma once
 
 #include <cstdint>
 
 #include "toolkit/core/status.h"
 
-// Numbers of a session language that isn't one of the 20. The second one is for languages with
-// single-byte text.
+// Results of btk_get_language_id if the current language isn't one of the 20 for which the toolkit
+// has a number. The second result is for languages whose old encoding has one byte for each
+// character.
 constexpr int32_t BTK_LANGUAGE_OTHER = -3, BTK_LANGUAGE_OTHER_NARROW = -2;
 
 int32_t btk_get_language_id();
-// False if the language that the session was started with is unknown. The session is English then.
+// Returns false if the environment names a language that is unknown even to ICU. The current
+// language is English then.
 bool btk_language_is_known();
 const char* btk_current_locale();  // ICU's name, such as "de_AT"
 
 // ---- Properties of a language; 0 stands for the session's, unknown numbers for English
 
-// Returns the words of all 20 languages, beginning with number 1.
+// Returns an array with the names of the 20 languages for which the toolkit has a number, such as
+// "german". The first one belongs to language number 1.
 const char* const* btk_language_words();
 const char* btk_language_word(int32_t id);      // "german"
 const char* btk_language_iso_code(int32_t id);  // "de"
 const char* btk_language_locale(int32_t id);    // "de_DE"
-// Returns the host's number (btkLanguage), or -1 if the language is unknown.
+// Converts the toolkit's number of a language to the number that the CAD program uses for it
+// (btkLanguage). Returns -1 if the language is unknown.
 int32_t btk_language_lang_code(int32_t id);
 
-// The encodings that the language used before UTF-8: that of the system and that of the toolkit
-// (unicode/encodings.h).
+// Returns the encoding that systems used for a language before UTF-8, as a number of
+// unicode/encodings.h. btk_language_legacy_encoding returns the one that the toolkit used.
 int32_t btk_language_native_encoding(int32_t id);
 int32_t btk_language_legacy_encoding(int32_t id);
 const char* btk_language_native_encoding_name(int32_t id);
@@ -41,7 +45,8 @@ const char* btk_language_encoding_name(int32_t id);
 // ---- Searching a language. These return its number or -1
 
 int32_t btk_language_id_by_word(const char* word);
-// "zh" gives the Chinese of China, "pt" the Portuguese of Portugal.
+// Returns the number of the language with a two-letter code, or -1 if there is none. Where the code
+// isn't unique, "zh" gives the Chinese of China and "pt" the Portuguese of Portugal.
 int32_t btk_language_id_by_iso(const char* isoCode);
 int32_t btk_language_id_by_locale(const char* locale);
 int32_t btk_language_id_by_host_number(int32_t code);
@@ -50,8 +55,10 @@ int32_t btk_language_id_by_host_number(int32_t code);
 
 btkStatus btk_language_switch_by_word(const char* word);
 btkStatus btk_language_switch_by_code(int32_t code);  // takes the host's number
-// The following functions also accept languages that aren't among the 20.
+// Change the current language to that of a two-letter code such as "de", or of a locale such as
+// "de_AT". It may also be a language for which the toolkit has no number.
 btkStatus btk_language_switch_by_iso(const char* isoCode);
 btkStatus btk_language_switch_by_locale(const char* locale);
-// Sets a matching LANG for programs that are started from now on.
+// Lets programs that are started from now on use the current language: they get a matching
+// environment variable LANG.
 void btk_language_tell_programs();

@@ -52,8 +52,9 @@ btkStatus copy(char* to, size_t room, size_t* written, const char* from, size_t 
   return BTK_E_OK;
 }
 
-// In Unicode mode the toolkit's narrow text has an encoding of its own, so copying is allowed only
-// outside that mode.
+// Converts a character from the encoding `source` to `target`. If both numbers stand for the same
+// encoding, and Unicode mode is off (so that narrow text isn't always UTF-8), a valid character is
+// copied unchanged.
 btkStatus convertNarrow(char* to, size_t room, size_t* written, int32_t target, const char* from,
                         size_t length, size_t* consumed, int32_t source) {
   if (!btk_unicode_mode() && strcmp(btk_encoding_name(source), btk_encoding_name(target)) == 0) {
@@ -91,7 +92,9 @@ int fromNative(To* to, size_t room, const char* from, size_t length) {
   return convertOne(to, room, kEncoding<To>, from, length, BTK_ENC_NATIVE);
 }
 
-// Converts the first character of `from`, which has `units` units, to the system's encoding.
+// Converts the first character of a text to the system's encoding and returns the number of bytes
+// written, or -1 on failure. `units` is the number of the character's code units. If that is 0 or
+// -1, there was no valid character, and the same number is returned.
 template <class From>
 int toNative(char* to, size_t room, const From* from, int units) {
   return units > 0 ? convertOne(to, room, BTK_ENC_NATIVE, from, units, kEncoding<From>) : units;
@@ -124,7 +127,8 @@ int toWide(char16_t* unit, const From* from, int units) {
 constexpr int32_t kLastWithCodes = 18;
 constexpr int32_t kJapanese = 2, kTaiwan = 9, kChina = 10;  // numbers of text/languages.h
 
-// Replaces signs that the old encodings lack by similar ones that they have.
+// Returns the character that a language's encoding before Unicode uses for a sign. Some signs, such
+// as dashes, have several similar characters in Unicode, but only one in the old encoding.
 char16_t knownSign(char16_t character, int32_t language) {
   static constexpr char16_t kSigns[][2] = {
       {0x2015, 0x2014}, {0x2225, 0x2016}, {0xFF0D, 0x2212}, {0xFF5E, 0x301C}, {0xFFE4, 0x00A6}};

@@ -31,7 +31,9 @@ Text* nextText() {
     for (Text& text : old->texts) freemem(text.data);
     *old = {};
   };
-  // Registering fails in threads whose end isn't noticed; their texts are never freed.
+  // The texts are freed when the thread ends. In threads of the CAD program that isn't possible,
+  // since the toolkit doesn't notice when they end: btk_thread_register_object fails, and their
+  // texts are never freed.
   if (!ring.isRegistered) btk_thread_register_object(release, &ring);
   ring.isRegistered = true;
   return &ring.texts[ring.next++ % std::size(ring.texts)];

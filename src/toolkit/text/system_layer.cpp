@@ -9,10 +9,16 @@
 
 namespace {
 
-// The library lock protects these variables. A callback of the toolkit runs with this lock held.
+// How often the layer of this file (the toolkit with its conversion of letter case) was started and
+// not stopped again. `status` is the result of its start. The library lock protects both variables
+// and those below. The toolkit may hold that lock already when it calls useLayer or useOwn, so
+// these functions don't take it.
 constinit uint32_t starts = 0;
 constinit int32_t status = BTK_E_NOT_INITIALIZED;
-// Hook for loading the module "i18n", until it is loaded.
+// The module "i18n" converts letter case by the rules of each language. The toolkit calls useLayer
+// when that module is loaded, and useOwn when it is unloaded. `arrival` and `departure` are the
+// numbers under which these two functions are registered. They are needed to cancel a registration
+// whose function hasn't been called yet.
 constinit int32_t arrival = kNoRegistration;
 constinit int32_t departure = kNoRegistration;
 

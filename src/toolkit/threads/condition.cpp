@@ -1,7 +1,7 @@
 #include "toolkit/threads/condition.h"
 
-// A waiting thread. The object is on that thread's stack, and in the condition's list until it is
-// signalled. The condition's inner lock protects all of it.
+// A thread that waits for a signal. The object is on that thread's stack, and in the condition's
+// list until the thread is signalled. All of it is protected by the mutex of the condition.
 struct thrCondition::Waiter {
   explicit Waiter(thrCondition& owner) : condition(owner), levels(owner.dropLevels()) {
     win::InitializeConditionVariable(&signal);
@@ -9,7 +9,8 @@ struct thrCondition::Waiter {
     while (*last) last = &(*last)->next;
     *last = this;
   }
-  // If the thread is ended before it has seen its signal, passes the signal on to the next one.
+  // If the thread is ended after it was signalled, but before it has noticed, the signal is passed
+  // on to the next thread.
   ~Waiter() {
     if (isSignalled && !hasSeenSignal) condition.signalFirst();
     for (Waiter** place = &condition.first_; *place; place = &(*place)->next) {
@@ -30,8 +31,8 @@ struct thrCondition::Waiter {
   Waiter* next = nullptr;
 };
 
-// Returns false when the time is over. Also returns true if the mutex has no inner lock, because of
-// missing memory.
+// Waits for a signal. Returns false when the time is over. If there was no memory for the mutex,
+// returns true at once.
 bool thrCondition::waitForSignal(const btkDeadline& deadline) {
   win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
   if (!section) return true;

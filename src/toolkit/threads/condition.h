@@ -23,20 +23,22 @@ class thrCondition : public thrMutex {
   thrCondition() : thrMutex(1) {}
 
   void Wait();  // waits until Test returns true, with the mutex locked afterwards
-  // Waits for at most `limit`, and returns false when the time is over. The mutex is locked then,
-  // too.
+  // Waits until Test returns true, but for at most `limit`. Returns false when the time is over.
+  // The mutex is locked afterwards in either case.
   bool TimedWait(const btkTimeVal& limit);
 
   void Signal();  // wakes the thread that has waited longest, to call Test again
   void Broadcast();
 
   // Returns whether a thread may stop waiting. Called with the mutex locked: once before waiting,
-  // and again after each signal. By default a thread waits for one signal.
+  // with `isSignalled` false, and again after each signal, with `isSignalled` true. By default a
+  // thread waits for one signal.
   virtual bool Test(bool isSignalled) { return isSignalled; }
 
  protected:
-  // Waits like Wait, but with another condition, and with the mutex already locked. Returns false
-  // when the time is over.
+  // Waits until the function `mayGoOn` returns true. The virtual function Test, which decides that
+  // for other waits, isn't called. The mutex has to be locked already. Returns false when the time
+  // is over.
   template <class MayGoOn>
   bool waitUntil(const MayGoOn& mayGoOn, const btkTimeVal& limit = btkTimeVal::Infinite()) {
     if (mayGoOn(false)) return true;
@@ -62,7 +64,8 @@ inline bool thrConditionTimedWait(thrCondition* condition, double seconds) {
   return condition->TimedWait(btkTimeVal(seconds));
 }
 
-// A condition whose test is a plain function. If that is null, threads never wait.
+// A condition for which callers set a function that decides whether a thread may stop waiting, so
+// no derived class is needed. If the function is null, threads never wait.
 class thrCCondition : public thrCondition {
  public:
   using TestFunction = int32_t (*)(thrCCondition* condition, bool isSignalled);

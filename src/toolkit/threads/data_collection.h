@@ -137,14 +137,14 @@ class dsXArray final : public dsStraightArray<T> {
   }
 
   // Removes `count` elements from `index` on. They are copied to `removed`, unless that is null.
-  // Returns false if the memory for the array couldn't be made smaller; the array then keeps its
-  // length, and its last `count` elements are invalid.
+  // Always returns true.
   bool Remove(uint32_t index, uint32_t count, T* removed = nullptr) {
     assert(index <= count_ && count <= count_ - index);
     if (count == 0) return true;
     if (removed) move(removed, data_ + index, count);
     move(data_ + index, data_ + index + count, count_ - index - count);
-    // If the memory can't be made smaller, the array only keeps more than it needs.
+    // Resize fails if the memory can't be made smaller. The elements are removed nevertheless; the
+    // array just keeps more memory than it needs.
     if (!Resize(count_ - count)) count_ -= count;
     return true;
   }

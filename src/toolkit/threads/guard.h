@@ -21,8 +21,8 @@ class thrGuard : private thrCondition {
   void Wait();  // releases the guard while waiting, and enters it again as many times
   void NotifyAll();
 
-  // When a wait has lasted this long, OnTimeout is called outside of the guard, and the wait
-  // continues.
+  // Sets how long a thread waits for a notification in Wait() before OnTimeout is called. This lock
+  // is released during that call, and the wait continues afterwards.
   void SetTimeout(int32_t seconds, int32_t microseconds) { timeOut_ = {seconds, microseconds}; }
   virtual void OnTimeout() {}
 

@@ -20,8 +20,8 @@ constinit uint32_t mainThread = 1;
 constinit std::recursive_mutex lightLock;
 thrMutex libraryLock;
 
-// Returns the main thread's id. It is passed on in an environment variable, because other modules
-// of the process may contain their own copy of this library.
+// Returns the main thread's id. It is passed on in an environment variable, because other shared
+// libraries in the process may contain their own copy of this library.
 uint32_t agreeOnMainThread() {
   const uint32_t process = win::GetCurrentProcessId();
   unsigned namedProcess = 0, thread = 0;
@@ -36,8 +36,8 @@ uint32_t agreeOnMainThread() {
   return thread;
 }
 
-// Ends the library when its module is unloaded. Does nothing when the whole process exits, because
-// running threads may still need their locks.
+// Ends the thread library when the shared library that contains it is unloaded. Does nothing when
+// the whole process exits, because running threads may still need their locks.
 struct Shutdown {
   ~Shutdown() {
     if (plat::IsProcessExiting()) return;

@@ -21,8 +21,9 @@ void thrDisableThreading();
 inline constinit std::atomic<bool> thrEnabledFlag{false};
 inline bool thrThreadingEnabled() { return thrEnabledFlag.load(std::memory_order_relaxed); }
 
-// The main thread is the one that switched threads on, unless the environment variable
-// MAIN_THREAD_ENV names another one as "process:thread".
+// Returns whether the calling thread is the main thread. That is the one that switched threads on,
+// unless the environment variable MAIN_THREAD_ENV names another one by the ids of its process and
+// thread, as "process:thread".
 bool thrIsMainThread();         // always true while threads are switched off
 uint32_t thrGetMainThreadId();  // 1 while threads are switched off
 
@@ -46,8 +47,9 @@ class thrLocalObject;
 class thrMutex;
 class thrSemaphore;
 
-// The base class of all objects. Converting an object to a class that it doesn't have is wrong use,
-// and returns null.
+// The base class of all objects of this library, such as threads and mutexes. Each operator converts
+// the object to a pointer to a certain derived class. If the object doesn't have that class, this is
+// reported as wrong use, and the result is null.
 class thrBaseObject : public btkHeapObject {
  public:
   virtual operator thrCThread*();

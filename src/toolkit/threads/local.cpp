@@ -133,7 +133,8 @@ thrTlsPool* newPool() {  // the caller holds the lock
 }
 
 void freeDefaultPool(void*) {
-  // While the process exits, threads may still use the pool.
+  // `defaultPool` stores the thread-local values of all threads. While the process exits, running
+  // threads may still use these, so the pool isn't deleted then.
   if (!plat::IsProcessExiting()) thrTlsPoolDelete(defaultPool);
 }
 

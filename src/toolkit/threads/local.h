@@ -27,8 +27,10 @@ class thrLocalObject : public thrBaseObject {
   uint32_t* const index_ = nullptr;
   thrTlsPool* const pool_ = nullptr;
   int32_t slot_ = 0;
-  // Differs for each object of the pool, so that an object that reuses a slot doesn't see old
-  // values.
+  // Identifies this object among all that the pool has ever had. The object's place in the pool,
+  // `slot_`, may have belonged to an earlier object, whose values are still there. Each value is
+  // stored together with the number of its object, so those of the earlier object are recognised
+  // and ignored.
   uint64_t number_ = 0;
 };
 
@@ -46,8 +48,9 @@ thrTlsPool* thrTlsPoolNew();               // null if the system has no free ind
 void thrTlsPoolDelete(thrTlsPool*& pool);  // only after all its objects were deleted
 thrTlsPool* thrTlsPoolDefault();
 
-// Registers a function that is called when the calling thread has finished its current work. The
-// last one is called first. Returns 0 for threads that this library didn't start.
+// When the calling thread has finished its current work, function(argument) is called. The function
+// that was added last is called first. Returns 1, or 0 if there isn't enough memory or if this
+// library didn't start the thread.
 int32_t thrAddThreadCleanup(void (*function)(void* argument), void* argument);
 
 void thrReleaseThreadLocals();  // inside the library: called when a thread has finished its work

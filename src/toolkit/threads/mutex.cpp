@@ -10,7 +10,8 @@
 
 namespace {
 
-// The list of all mutexes, in the order of their construction.
+// `newest` is the mutex that was constructed last. All mutexes are linked to it in the order of
+// their construction. `listLock` protects this list.
 constinit std::mutex listLock;
 constinit thrMutex* newest = nullptr;
 
@@ -33,7 +34,8 @@ thrMutex::~thrMutex() {
     if (previous_) previous_->next_ = next_;
     (next_ ? next_->previous_ : newest) = previous_;
   }
-  // Calls the system directly, because this must not be recorded: a forked child does it, too.
+  // Call the system directly. btkThrMutex would record these calls for a later replay
+  // (sandbox/controller.h), but a forked child, which isn't recorded, also gets here.
   win::CriticalSection* const section = inner_ ? inner_->NativeHandle() : nullptr;
   if (!section || !win::TryEnterCriticalSection(section)) return;
   win::LeaveCriticalSection(section);

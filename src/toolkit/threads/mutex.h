@@ -26,30 +26,35 @@ class thrMutex : public thrBaseObject {
   bool TryLock() { return isOn() && tryLock(); }  // false while threads are switched off
 
  protected:
-  // Whether the mutex has an effect. Once a mutex was used with threads switched on, it remains on;
-  // otherwise switching threads off would leave it locked for ever.
+  // Returns whether the mutex has an effect. Before threads are switched on, it has none. Once it
+  // was used with threads switched on, it always has; otherwise switching threads off would leave
+  // it locked for ever.
   bool isOn() {
     const State state = state_.load(std::memory_order_relaxed);
     return state == State::On || (state == State::Waiting && turnOn());
   }
 
-  // Unlocks the mutex completely and returns how often it was locked; lockTimes locks it that often
-  // again.
+  // unlockAll unlocks the mutex completely and returns how often it was locked. lockTimes locks it
+  // that often again.
   uint32_t unlockAll();
   void lockTimes(uint32_t levels);
 
-  // These change only the owner and the count, not the inner lock. Only the owner may call them.
+  // These functions are for a thread that waits for a condition (condition.h); meanwhile another
+  // thread may own the mutex. dropLevels notes that the caller doesn't own it any more, and returns
+  // how often the caller had locked it. takeLevels makes the caller the owner again. Neither
+  // unlocks the system's mutex. Only the thread that has locked that may call these functions.
   uint32_t dropLevels();
   void takeLevels(uint32_t levels);
 
-  // The system's mutex. Its owner has locked it once, however often it locked this one. Null when
-  // out of memory.
+  // The system's mutex on which this one is built. If a thread locks this mutex several times, it
+  // locks the system's mutex only once. Null if there was no memory for it.
   btkThrMutex* const inner_;
 
  private:
   friend void thrReleaseThreadMutexes(uint32_t thread);
   friend void thrKeepMutexesInChild();
-  // None: not constructed yet, or already destroyed.
+  // Whether the mutex has an effect. None: it isn't constructed yet, or already destroyed. Waiting:
+  // threads haven't been switched on yet.
   enum class State : uint8_t { None, Waiting, On };
 
   bool turnOn();
@@ -66,7 +71,8 @@ class thrMutex : public thrBaseObject {
   std::atomic<State> state_{State::None};
 };
 
-// For static variables.
+// A mutex that a thread may lock several times. It needs no arguments, so it can simply be declared
+// as a static variable.
 class MT_LIBRARY_GUARD : public thrMutex {
  public:
   MT_LIBRARY_GUARD() : thrMutex(1) {}

@@ -16,7 +16,9 @@
 template <class T, class Container>
 class dsThreadSafeAnyQueue : public thrCondition {
  public:
-  // While threads are switched off, returns T{} if there is no element.
+  // Waits for an element, removes it and returns it. Before the program has switched threads on
+  // (thrThreadingEnabled), no other thread could add an element. So this function doesn't wait
+  // then, and returns T{} if there is no element.
   T Get() {
     Wait();
     const Held held(this);
@@ -24,8 +26,10 @@ class dsThreadSafeAnyQueue : public thrCondition {
     take(&element);
     return element;
   }
-  // Returns false when the time is over, or at once while threads are switched off. If this
-  // function or TryGet finds no element, `element` is unchanged.
+  // Waits for an element for at most `limit`, and removes it. Returns false, and leaves `element`
+  // unchanged, when the time is over. Before the program has switched threads on
+  // (thrThreadingEnabled), no other thread could add an element. So this function doesn't wait
+  // then, and returns false at once if there is none.
   bool Get(T* element, const btkTimeVal& limit) {
     const bool isThere = TimedWait(limit);
     const Held held(this);
@@ -83,10 +87,10 @@ class dsThreadSafeAnyQueue : public thrCondition {
 };
 
 template <class T>
-// Returns the oldest element first.
+// A queue for several threads: Get returns the element that was added first.
 class thrQueue : public dsThreadSafeAnyQueue<T, btkQueue<T>> {};
 template <class T>
-// Returns the newest element first.
+// A stack for several threads: Get returns the element that was added last.
 class thrStack : public dsThreadSafeAnyQueue<T, btkStack<T>> {};
 
 // ---- Functions that take pointers

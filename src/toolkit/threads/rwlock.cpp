@@ -2,8 +2,8 @@
 
 namespace {
 
-// Counts a waiting thread. If the thread is ended while it waits, wakes the others, since one of
-// them may be able to continue.
+// Counts a thread that waits for the lock. If the thread is ended while it waits, wakes all others,
+// since one of them may be able to go on now.
 struct Waiting {
   Waiting(thrCondition* lock, int32_t* threads) : lock(lock), threads(threads) { ++*threads; }
   ~Waiting() {

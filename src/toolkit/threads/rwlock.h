@@ -1,6 +1,6 @@
-// Locks for many readers or a single writer. The mode says who goes first when both are waiting: if
-// these keep coming, the others may wait for ever. Has no effect while threads are switched off,
-// like all locks of this library (library.h).
+// Locks for many readers or a single writer. The mode says whether readers or writers go first when
+// both are waiting. If new ones of that kind keep coming, the others may wait for ever. Has no
+// effect while threads are switched off, like all locks of this library (library.h).
 //
 // A thread may lock for reading several times. In the mode WRITERS_FIRST that can deadlock if a
 // writer is waiting.
@@ -26,7 +26,8 @@ class thrRWLock : public thrCondition {
   int32_t waitingWriters_ = 0;
 };
 
-// Returns null when out of memory.
+// Creates a lock for many readers or a single writer. `mode` is READERS_FIRST or WRITERS_FIRST, and
+// decides who goes first when both are waiting. Returns null when out of memory.
 inline thrRWLock* thrRWLockCreate(int32_t mode) { return new thrRWLock(mode); }
 inline void thrRWLockReadLock(thrRWLock* lock) { lock->ReadLock(); }
 inline void thrRWLockReadUnlock(thrRWLock* lock) { lock->ReadUnlock(); }

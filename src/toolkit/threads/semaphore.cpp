@@ -7,8 +7,10 @@
 thrSemaphore::thrSemaphore() : handle_(win::CreateSemaphore(0, 65535)) {}
 thrSemaphore::~thrSemaphore() { win::CloseHandle(handle_); }
 
-// In a replay the recording decides when threads continue. So this call has to be recorded before
-// the waiting thread continues.
+// Increases the value, so that a waiting thread can go on. If the run of the program is being
+// recorded (sandbox/controller.h), this call is recorded first, since it has to come before the
+// calls of that thread. When a recorded run is replayed, nothing is increased: the recording
+// decides when threads go on.
 void thrSemaphore::Increment() {
   if (!thrThreadingEnabled()) return;
   btkSbSoftSync("SemIncrement");

@@ -18,7 +18,8 @@ class TestThread : public thrThread {
   const std::function<void()> function_;
 };
 
-// The thread sanitizer confuses locks and threads of a forked child with those of its parent.
+// False if tests with forks have to be left out: the thread sanitizer confuses locks and threads of
+// a forked child with those of its parent.
 #ifdef __SANITIZE_THREAD__
 inline constexpr bool kKnowsForks = false;
 #else

@@ -21,7 +21,8 @@
 #include "toolkit/threads/mutex.h"
 #include "toolkit/threads/trap.h"
 
-// A thread of the system, which can be used for several runs.
+// A thread of the system. After the work of one thrThread object it can be used for that of
+// another.
 struct thrStartupInfo : btkHeapObject {
   thrStartupInfo(thrThread* firstOwner, bool isReusable)
       : owner(firstOwner), isReusable(isReusable) {}
@@ -37,14 +38,17 @@ struct thrStartupInfo : btkHeapObject {
 
 namespace {
 
-// Set an event of the library itself, or wait for one. These calls aren't recorded for a replay.
+// These functions set an event and wait for one. They call the system directly, because the
+// library's usual functions record each call, so that a run of the program can be replayed
+// (sandbox/controller.h). These calls must not be recorded.
 void set(const btkWinEvent& event) { win::SetEvent(event.Handle()); }
 bool wait(const btkWinEvent& event, const btkTimeVal& limit = btkTimeVal::Infinite()) {
   return win::WaitForSingleObject(event.Handle(), limit.ToWait()) == win::WAIT_DONE;
 }
 
 constexpr int32_t kMostWaiting = 15;
-// Threads beyond this number end when they aren't needed for a while.
+// The number of idle threads that wait for new work without a time limit. Any other idle thread
+// ends if it gets no work for kIdleSeconds.
 constexpr int32_t kAlwaysWaiting = 3;
 constexpr int32_t kIdleSeconds = 60;
 
@@ -60,8 +64,9 @@ constinit Threads threads = {};
 
 thread_local constinit thrStartupInfo* self = nullptr;
 
-// Names a thread after its parent: the first thread that an unknown thread starts is "0_1", and the
-// third one started by that thread is "0_1_3".
+// Names a thread after the one that has started it. Threads that this library didn't start, such as
+// the main thread, count as "0": the first thread that one of them starts is "0_1", and the third
+// one started by that thread is "0_1_3".
 void nameThread(thrStartupInfo* system) {
   const uint32_t number = self ? ++self->children : ++threads.anonymous;
   const std::string name = std::string(self ? self->name : "0") + '_' + std::to_string(number);
@@ -84,7 +89,7 @@ void closeEndedThreads() {
   }
 }
 
-// Waits for the next run. Returns false if the thread isn't needed any more.
+// Waits until the thread gets new work. Returns false if the thread isn't needed any more.
 bool waitForRun(thrStartupInfo* system) {
   std::unique_lock lock(threads.lock);
   btkList<thrStartupInfo*>& waiting = threads.waiting;
@@ -146,7 +151,8 @@ class thrRun {
       thread_->OnExit();
     });
     if (!isDone) thread_->OnUnhandledException(nullptr);
-    // Otherwise the killed thread would end in one of its next waits.
+    // Another thread may have asked to end this one while it worked. Then end it here. Otherwise it
+    // would end later, in the middle of a wait.
     if (!thread_->finish()) win::ExitThread(0);
   }
 
@@ -205,7 +211,8 @@ uint32_t threadEntry(void* argument) {
 
 // ---- Forks
 
-// Called in the child after a fork, which has only the forking thread.
+// Called in the child process after a fork. Of all threads, the child has only the one that has
+// called fork. The others count as killed.
 void thrForgetThreadsInChild() {
   for (thrStartupInfo* system : threads.all) {
     if (system == self) continue;
@@ -226,9 +233,10 @@ void thrForgetThreadsInChild() {
 
 namespace {
 
-// Registers the fork handlers. Only when the first thread starts, so that they are registered after
-// those of the system layer: handlers that run before a fork are called in reverse order, and this
-// lock has to be taken first.
+// Lets the system call functions before and after each fork, so that the lock of `threads` is held
+// during the fork. Before a fork, the system calls those functions first that were registered last.
+// The lock of `threads` must be taken before the locks of the system layer, which has registered
+// its own functions already. So these are registered late: when the first thread starts.
 void watchForks() {
   [[maybe_unused]] static const int result = pthread_atfork(
       [] { threads.lock.lock(); }, [] { threads.lock.unlock(); }, thrForgetThreadsInChild);
@@ -273,14 +281,16 @@ int32_t thrThread::GetWinPriority(thrThreadPriority priority) {
 }
 
 bool thrThread::StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority priority) {
-  // Only checks the value: the system doesn't let programs choose priorities.
+  // The priority has no effect, since the system doesn't let programs choose it. This call only
+  // reports invalid values.
   GetWinPriority(priority);
   if (!thrThreadingEnabled()) {
     thrAbortMsg("Threading must be enabled before using threads");
     return false;
   }
   watchForks();
-  // Called without the lock, because a replay may let other threads continue first.
+  // Call this before taking the lock. When a recorded run of the program is replayed
+  // (sandbox/controller.h), this call may wait until other threads have gone on.
   btkSbThreadSync("thread_start");
   const std::lock_guard lock(threads.lock);
   if (threads.areEnding) return false;
@@ -321,7 +331,7 @@ void thrThread::Wait() {
   wait(ended_);
 }
 
-// Marks the run as finished. Returns false if it was killed.
+// Marks the work of the thread as finished. Returns false if the thread was killed.
 bool thrThread::finish() {
   const std::lock_guard lock(threads.lock);
   if (state_ == State::Running) state_ = State::Finished;

@@ -35,7 +35,8 @@ enum thrThreadPriority : int32_t {
   THR_PRIORITY_HIGHEST,
 };
 
-// Ends the process, unless a hook lets it continue.
+// What happens by default after an uncaught exception or a crash in a thread: ends the process,
+// unless a hook (core/hooks.h) lets it continue.
 void thrDefaultUnhandledHandler(thrThread* thread, const char* message);
 
 class thrThread : public thrBaseObject {
@@ -44,8 +45,9 @@ class thrThread : public thrBaseObject {
   using UnhandledFunction = void (*)(thrThread* thread, const char* message);
   enum Kind : int32_t { DETACHED = 1, JOINABLE = 2 };
 
-  // With `isDeletedOnExit`, the library owns the object from its start on and deletes it; nobody
-  // else may use it then.
+  // Creates an object, which does nothing until Start is called. With `isDeletedOnExit`, the
+  // library owns the object from its start on and deletes it at the end; nobody else may use it
+  // then.
   explicit thrThread(bool isDeletedOnExit = false) : isDeletedOnExit_(isDeletedOnExit) {}
   ~thrThread() override;
 
@@ -53,22 +55,27 @@ class thrThread : public thrBaseObject {
   virtual void OnExit();  // called by the thread after Run
   virtual void OnUnhandledException(const char* message);
 
-  // Return false when the system can't create another thread.
+  // Start and StartThread let a system thread call Run. `kind` is JOINABLE if others may wait for
+  // the end with Wait, otherwise DETACHED. Both functions return false when the system can't create
+  // another thread.
   bool Start(int32_t kind, thrThreadPriority priority = THR_PRIORITY_DEFAULT) {
     return StartThread(kind, 0, priority);
   }
   bool StartThread(int32_t kind, uint32_t stackSize, thrThreadPriority priority);
 
-  // Waits until the run has ended; returns at once for a detached run and for the calling thread
-  // itself.
+  // Waits until the thread has finished its work. Returns at once if the thread was started as
+  // DETACHED, or if it calls this itself.
   void Wait();
   void Kill();               // not for a detached run
   [[noreturn]] void Exit();  // only called by the thread itself
 
-  // The function added last is called first.
+  // When the thread has finished its work, function(argument) is called. The function that was
+  // added last is called first. Returns false if there isn't enough memory.
   bool AddOnExitFunc(void (*function)(void* argument), void* argument);
 
-  // The Set functions return the previous function.
+  // With the functions below, a program sets what the thread calls, so it needn't derive a class
+  // that overrides Run, OnExit and OnUnhandledException. They return the function that was set
+  // before.
   Function SetRunFunction(Function function) { return std::exchange(run_, function); }
   Function SetExitFunction(Function function) { return std::exchange(exit_, function); }
   UnhandledFunction SetUnhandledFunction(UnhandledFunction function) {
@@ -109,7 +116,8 @@ class thrThread : public thrBaseObject {
 thrThread* thrGetCurrentThread();  // null for threads that this library didn't start
 void thrThreadSleep(uint32_t milliseconds);
 
-// Inside the library: ends waiting threads, and waits until the others have ended.
+// Inside the library: ends the idle threads, which are kept for new work. Waits until the threads
+// that are still working have finished.
 void thrIdlePoolShutdown();
 
 // ---- Functions for callers that use plain functions instead of a derived class

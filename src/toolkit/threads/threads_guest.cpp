@@ -25,7 +25,8 @@ extern "C" __attribute__((visibility("default"))) int runThreads() {
         stack));
   }
   threads.clear();
-  // The module has to wait for this program when it is unloaded.
+  // Start a program in the background. When this shared library is unloaded, that has to wait until
+  // the program has ended.
   btk_run_detached("sleep 0.1", false, false);
   return runs;
 }

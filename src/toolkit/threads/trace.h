@@ -31,15 +31,20 @@ struct btkTraceChannel {
 
 constexpr uint32_t kTraceChannels = 32;
 
-// A null sink switches the channel off: new streams write nothing, existing ones continue.
+// Sets the function that receives the texts of a channel, which is one of 32 outputs for diagnostic
+// messages. `index` is 0 to 31. Null switches the channel off: a btkTraceStream that is made
+// afterwards writes nothing, but existing ones continue.
 void btk_trace_set_channel(uint32_t index, btkTraceSink sink);
 
-// Switch several channels, given by a bit mask or up to a level. Return the mask of channels that
-// had been switched off before.
+// Set the function that receives the texts of several channels, the outputs for diagnostic
+// messages. Null switches these channels off. btk_trace_set_channels does that for the channels
+// whose bits are set in `mask`, and btk_trace_set_level for those from 0 to `level`. Both return a
+// mask of the channels that had been off before.
 uint32_t btk_trace_set_channels(uint32_t mask, btkTraceSink sink);
 uint32_t btk_trace_set_level(uint32_t level, btkTraceSink sink);
 
-// False if the channel is off.
+// Gets a channel, one of 32 outputs for diagnostic messages. Returns false if the channel is off,
+// because no function was set that receives its texts.
 bool btk_trace_get_channel(btkTraceChannel** channel, uint32_t index);
 void btk_trace_stderr_sink(const char* text);
 void btk_trace_shutdown();  // frees all channels; no stream may exist any more

@@ -26,7 +26,8 @@ struct Trap {
   jmp_buf place;
 };
 
-// The traps of one thread. Has no destructor, and allocates memory only when there are traps.
+// The traps of one thread (places to which raising an error code jumps), and the function calls
+// that were added to them. Has no destructor, and allocates memory only when there are traps.
 struct Traps {
   dsXArray<Trap>* traps;
   btkList<Call> calls;
@@ -47,7 +48,8 @@ struct Traps {
 };
 thread_local constinit Traps mine = {};
 
-// Always passes 16 arguments; functions with fewer parameters ignore the rest.
+// Calls a function that thrTrapAddCall has stored. Always passes 16 arguments; functions with fewer
+// parameters ignore the rest.
 void run(const Call& call) {
   using P = void*;
   using Function = void (*)(P, P, P, P, P, P, P, P, P, P, P, P, P, P, P, P);
@@ -99,7 +101,8 @@ void thrTrapRaise(int32_t code) {
   }
   mine.isRaising = true;
   for (uint32_t i = mine.traps->Count(); i > 0; i--) {
-    // Reads the arrays again each time, because a call may push traps itself.
+    // Make the function calls that were added to this trap, the newest first. Such a function may
+    // add traps itself, so the lists are read anew for each call.
     while (mine.calls.count > mine.traps->At(i - 1).firstCall) run(mine.calls.takeLast());
     if (!(mine.traps->At(i - 1).mask & code)) continue;
     mine.isRaising = false;

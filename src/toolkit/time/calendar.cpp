@@ -29,13 +29,15 @@ int fullYear(int year) {
   return year < 70 ? year + 2000 : year + 1900;
 }
 
-// Reads the digits at the start of a word and ignores the rest. Returns false if there are none.
+// Reads the number at the start of a word and ignores the rest of the word. Returns false if the
+// word doesn't begin with a digit.
 bool readNumber(const btkString& word, int* number) {
   *number = atoi(word);
   return word.view().find_first_of("0123456789") == 0;
 }
 
-// Makes a time from the words of a date, such as "06", "Nov", "1994" and "08:49:37".
+// Makes a time from the words of a date, such as "06", "Nov", "1994" and "08:49:37". Returns false
+// if a word is invalid.
 bool makeFromWords(const btkString& day, const btkString& monthName, const btkString& year,
                    const btkString& clock, const btkString& zone, btkTime* target) {
   int yearNumber, month, dayNumber, hour, minute, second;

@@ -154,7 +154,7 @@ uint32_t time_seed() {
 uint32_t random32() {
   static constinit std::mutex lock;
   const std::lock_guard guard(lock);
-  // An own generator, because the host may use rand()
+  // This generator is separate from rand(), because the CAD program in this process may use that.
   static std::minstd_rand generator(time_seed());
   const auto next = [] { return static_cast<uint32_t>(generator()) >> 8 & 0x7FFF; };
   const uint32_t high = next();

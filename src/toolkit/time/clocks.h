@@ -17,12 +17,14 @@
 int32_t time_of_day(btkTimeVal* now);
 int32_t time_of_day_get(btkTimeVal* now);
 int32_t time_of_day_now(btkTimeVal* now);
-// Replaces `time` by the time that has passed since then.
+// Replaces `time`, which must be an earlier result of time_of_day, by the time that has passed
+// since then. Always returns 0.
 int32_t time_elapsed_since(btkTimeVal* time);
 double time_now_seconds();
 void btk_time_store(int64_t* seconds);  // seconds since 1970
 
-// For callers that expect clocks which this system doesn't have.
+// This function and the next one do nothing useful. They exist because some callers expect clocks
+// that this system doesn't have.
 int32_t time_stub_zero(int32_t unused);     // always returns 0
 int32_t time_unsupported_op(void* unused);  // always returns 13
 
@@ -30,7 +32,8 @@ int32_t time_unsupported_op(void* unused);  // always returns 13
 
 using btkClock = uint64_t (*)();
 uint64_t btk_clock_system();
-// Same as btk_clock_system, because this system has no better clock.
+// Returns the current time in steps of 100 ns since 1601. This is the same as btk_clock_system,
+// because this system has no better clock.
 inline uint64_t btk_clock_precise() { return btk_clock_system(); }
 extern std::atomic<btkClock> btk_clock_filetime;  // the clock that the toolkit uses
 
@@ -54,13 +57,14 @@ int32_t process_user_time(btkTimeVal* time);
 
 // ---- Pauses
 
-// Returns 1, or 0 without a pause if `time` is zero or negative.
+// Pauses the calling thread and returns 1. If `time` is zero or negative, returns 0 without a
+// pause.
 int32_t sleep_interval(btkTimeVal time);
 int32_t sleep_usec(int32_t microseconds);  // always returns 1
 void btk_sleep_seconds(uint32_t seconds);
 uint32_t btk_sleep(uint32_t seconds);  // returns `seconds`
-// Pauses for at most 3 seconds; doesn't pause in regression tests. Returns 0, or -1 for a negative
-// argument.
+// Pauses the calling thread, but never for more than 3 seconds, and not at all in regression tests.
+// Returns 0, or -1 for a negative argument.
 int32_t spg_delay(int32_t tenthsOfASecond);
 
 // ---- Random numbers, not for secrets. Two of the 32 bits are always 0
@@ -78,13 +82,15 @@ int32_t timing_report(const char* label, const char* message);
 void timing_print_now(const char* label);
 void timing_record(const char* text, double seconds);
 
-// With `isSet`, sets the time from which steps are measured. Otherwise returns that time and sets
-// it to the current time.
+// The functions here measure how long a step of the program takes, counted from a reference time.
+// If `isSet` is true, `seconds` and `microseconds` become the new reference. Otherwise the old
+// reference is stored there, and the current time becomes the new one.
 void timing_reference(int32_t isSet, int32_t* seconds, int32_t* microseconds);
 void timing_elapsed(int32_t* seconds, int32_t* microseconds, int32_t* nowSeconds,
                     int32_t* nowMicroseconds);
 
-// Return the duration of the first step whose text contains `message`, or the sum from one step to
-// another. 0 if there is none.
+// While the program starts, it records how long each step takes, together with a text. Returns the
+// seconds for the first step whose text contains `message`, or 0 if there is none.
+// zem_get_startup_timing_between returns the sum of all steps from `first` to `last`.
 double zem_get_startup_timing(const char* message);
 double zem_get_startup_timing_between(const char* first, const char* last);

@@ -61,7 +61,8 @@ struct Code {
   std::string (*value)(const Date& date);
 };
 
-// A code that begins with another code comes before it.
+// The codes that stand for parts of a date in a template such as "%dd-%Mmm-%yy". The first one that
+// fits is used, so "yyyy" must come before "yy".
 const Code kCodes[] = {
     {u"yyyy", false, [](const Date& date) { return formatted("%d", date.year); }},
     {u"yy", false, [](const Date& date) { return formatted("%.2d", date.year % 100); }},

@@ -2,8 +2,8 @@
 // can choose.
 //
 // A template is divided at each '%'. Each piece begins with one of the codes below, which is
-// replaced by its value; the rest of the piece is copied. A piece without a code is left out
-// completely.
+// replaced by its value; the rest of the piece is copied. A piece that doesn't begin with a code is
+// left out completely.
 //
 //   yyyy yy                 2019  19
 //   MMM Mmm Month MONTH     JAN  Jan  January  JANUARY
@@ -18,11 +18,13 @@
 #include <cstdint>
 #include <ctime>
 
-// ---- The system's clock and calendar. Returned texts and fields are valid until the calling
-// thread's next call
+// ---- The system's clock and calendar
+//
+// Texts and fields that the functions below return are valid until the calling thread's next call.
 
 int64_t time_now(int64_t* seconds);
-// Returns a text such as "Sat Jan  5 14:03:22 2019\n", or null for a time that has none.
+// Returns local time as a text such as "Sat Jan  5 14:03:22 2019\n". Returns null for a time that
+// can't be written in this way.
 const char* time_to_ctime(const int64_t* seconds);
 std::tm* time_to_gmtime(const int64_t* seconds);
 std::tm* time_to_localtime(const int64_t* seconds);
@@ -32,8 +34,9 @@ int64_t tm_to_time(std::tm* fields);
 
 const char* month_name_upper(int32_t month);    // "JANUARY"; "???" for an invalid number
 const char* month_abbrev_upper(int32_t month);  // "JAN"
-// Returns the number of the month that the text begins with, or 0. Looks only at a few letters.
-// Changes the text to upper case.
+// Returns the number of the month with whose name the text begins, from 1 to 12, or 0 if there is
+// none. Looks only at a few letters, so other words may give a month, too. Changes the text to
+// upper case.
 int32_t month_number(char* text);
 
 // ---- The current time
@@ -45,7 +48,9 @@ int32_t date_today(int32_t* year, int32_t* month, int32_t* day);  // always retu
 
 // ---- Templates
 
-// Store a template. An empty one means the default template. Always return 0.
+// Stores the template by which dates are formatted, such as "%dd-%Mmm-%yy"; datetime_template_set
+// stores the one for dates with a time. An empty text means the default template. The result is
+// always 0.
 int32_t date_template_set(int32_t unused, const char16_t* format, int32_t alsoUnused);
 int32_t datetime_template_set(int32_t unused, const char16_t* format, int32_t alsoUnused);
 int32_t date_template_get(char16_t* format);  // `format` needs room for 81 characters
@@ -53,7 +58,9 @@ int32_t datetime_template_get(char16_t* format);
 const char16_t* date_template_text();  // valid until the thread's next call
 const char16_t* datetime_template_text();
 
-// Return 1, or 0 if there is no template or no room. A text that doesn't fit is cut.
+// Formats a date by a template such as "%dd-%Mmm-%yy" and returns 1. A text that doesn't fit into
+// `room` units is cut. Returns 0 if there is no template or no room. The time is only used if
+// `hasTime` is set.
 int32_t date_template_format(const char16_t* format, int32_t year, int32_t month, int32_t day,
                              int32_t hasTime, int32_t hour, int32_t minute, int32_t second,
                              char16_t* text, int32_t room);

@@ -19,8 +19,9 @@ struct btkTime {
 btkTime* btk_time_now(btkTime* now);
 btkTime* btk_time_copy(btkTime* target, const btkTime& source);  // returns `target`
 
-// An interval. Both parts always have the same sign, and there are at most a million microseconds.
-// If the seconds don't fit into 32 bits, the interval becomes infinite, or the lowest value.
+// A time interval. Both members always have the same sign, and there are at most a million
+// microseconds. If the seconds don't fit into 32 bits, the interval becomes infinite, or if it is
+// negative, the lowest possible value.
 struct btkTimeVal {
   int32_t seconds = 0;
   int32_t microseconds = 0;
@@ -40,14 +41,15 @@ struct btkTimeVal {
   // become two million.
   btkTimeVal& Normalize();
 
-  // Rounded towards zero, and limited to 32 bits.
+  // Returns the interval in milliseconds, rounded towards zero. If the result doesn't fit into 32
+  // bits, returns the nearest number that does. The next two functions do the same in other units.
   int32_t ToMilliseconds() const;
   int32_t ToMicroseconds() const;
   int32_t ToNanoseconds() const;
   int64_t Total() const { return int64_t{seconds} * 1000000 + microseconds; }
 
-  // The time for a system call in milliseconds, rounded up. 0 for a negative interval, FOREVER for
-  // an infinite one.
+  // Returns the interval in milliseconds, rounded up, as system calls expect it for a wait. Returns
+  // 0 for a negative interval and FOREVER for an infinite one.
   uint32_t ToWait() const;
   const btkTimeVal* WaitPointer() const { return IsInfinite() ? nullptr : this; }
 
@@ -62,7 +64,8 @@ struct btkTimeVal {
 bool btk_timeval_is(const btkTimeVal& value, int32_t wholeSeconds);
 bool btk_timeval_is_not(const btkTimeVal& value, int32_t wholeSeconds);
 
-// If one operand is infinite, the result is that operand. If both are, it is the left one.
+// Adds or subtracts two intervals. If one of them is infinite, the result is that one; if both are,
+// it is `a`.
 btkTimeVal operator+(const btkTimeVal& a, const btkTimeVal& b);
 btkTimeVal operator-(const btkTimeVal& a, const btkTimeVal& b);
 btkTimeVal& operator-=(btkTimeVal& a, const btkTimeVal& b);
@@ -70,14 +73,14 @@ btkTimeVal operator*(const btkTimeVal& a, uint32_t factor);
 btkTimeVal operator/(const btkTimeVal& a, int32_t divisor);  // 0 if divisor is BTK_INFINITE_SECONDS
 int32_t operator/(const btkTimeVal& a, const btkTimeVal& b);  // how many times b fits into a
 
-// Adds or subtracts the whole seconds of the interval. An infinite interval isn't treated
+// Adds the whole seconds of an interval to a calendar time. An infinite interval isn't treated
 // specially, so check for it first.
 btkTime operator+(const btkTime& time, const btkTimeVal& interval);
 btkTime operator-(const btkTime& time, const btkTimeVal& interval);
 
-// The end of a time-out. Changes of the system's clock don't affect it. In the replay of a
-// recording (sandbox/controller.h) it uses the recorded times, so a loop ends after the
-// same number of rounds.
+// The moment at which a time-out ends. Changes of the system's clock don't affect it. When a
+// recorded run of the program is replayed (sandbox/controller.h), it uses the recorded times, so a
+// loop ends after the same number of rounds.
 class btkDeadline {
  public:
   explicit btkDeadline(const btkTimeVal& timeOut);
@@ -90,8 +93,8 @@ class btkDeadline {
   int64_t end_ = 0;  // microseconds
 };
 
-// The time limit of a wait, from any of the types that callers use. Negative
-// milliseconds mean no limit.
+// The time limit of a wait. Functions that wait have a parameter of this type, so callers can pass
+// milliseconds, a btkTimeVal or a btkDeadline. Negative milliseconds mean no limit.
 struct btkWaitLimit {
   btkWaitLimit(int32_t limit);
   btkWaitLimit(const btkTimeVal& timeOut) : milliseconds(timeOut.ToWait()) {}

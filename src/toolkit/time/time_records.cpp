@@ -237,7 +237,7 @@ int32_t packed_parse(const char* text, ptimePacked* packed) {
     return 0;
   }
   const int32_t month = month_number(name);
-  // month_number looks only at a few letters, so check the whole name.
+  // month_number looks only at a few letters, so check that the whole name is right.
   if (strcmp(name, month_abbrev_upper(month)) != 0) return 0;
   *packed = {static_cast<int8_t>(second),    static_cast<int8_t>(minute),
              static_cast<int8_t>(hour),      static_cast<int8_t>(day),

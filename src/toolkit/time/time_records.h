@@ -26,8 +26,8 @@ int32_t day_of_year(int32_t year, int32_t month, int32_t day);  // counts from 0
 
 int64_t tm_utc_seconds(const std::tm* fields);  // 0 for years before 1970
 
-// Return the seconds since 1970, 0 for null, and -1 for an invalid time. They also set
-// fields->tm_isdst.
+// Returns the seconds since 1970 for a date and time in UTC; mktime_local_cached does that for
+// local time. Both return 0 for null and -1 for an invalid time, and set fields->tm_isdst.
 int64_t mktime_utc_cached(std::tm* fields);
 int64_t mktime_local_cached(std::tm* fields);
 
@@ -37,24 +37,29 @@ inline int64_t time_add(int64_t a, int64_t b) { return a + b; }
 // ---- Records
 
 int32_t ptime_copy(const ptime* source, ptime* target);  // always returns 1
-// Null gives a record of zeros.
+// Copies a date and time to a ptime. `kind`, a ptimeKind, says whether it is UTC or local time. If
+// `fields` is null, the date and the time become zeros.
 void ptime_from_tm(const std::tm* fields, ptime* time, int32_t kind);
-// With `justCopies`, copies the fields and returns 0. Otherwise also computes the weekday and the
-// other fields, and returns the seconds since 1970.
+// Copies a date and time to `fields`. With `justCopies`, that is all, and the result is 0.
+// Otherwise also computes the weekday and the other fields, and returns the seconds since 1970.
 int64_t ptime_to_tm(const ptime* time, std::tm* fields, int32_t justCopies);
-// Returns the seconds since 1970; the current time for null.
+// Returns the seconds since 1970 for a date and time, and computes the weekday and the other
+// fields. `kind`, a ptimeKind, says whether it is UTC or local time. If `fields` is null, returns
+// the current time.
 int64_t ptime_fill_tm(std::tm* fields, int32_t kind);
 
 int64_t ptime_to_seconds(const ptime* time);  // -1 for null
-// Also returns -1 for the year 1900, which means that the record holds no time.
+// Returns the seconds since 1970 for a date and time. Returns -1 for null, and also for the year
+// 1900, which means that the record holds no time; ptime_to_seconds doesn't check that.
 int64_t ptime_seconds_checked(const ptime* time);
-// Returns a - b, limited to 32 bits; 0 if one of them is null.
+// Returns the difference a - b in seconds, limited to 32 bits. Returns 0 if one of them is null.
 int32_t ptime_diff_seconds(const ptime* a, const ptime* b);
 
-// Sets how many seconds the ptime_now functions are ahead of the clock; always returns 0.
+// Sets a number of seconds that ptime_now_utc and ptime_now_local add to the current time. Always
+// returns 0.
 int32_t ptime_set_offset(int32_t seconds);
-// Gets the current time. If `time` is null, returns a record that is valid until the thread's next
-// call.
+// Writes the current time to `time` and returns that. If `time` is null, returns a record that is
+// valid until the thread's next call.
 ptime* ptime_now_utc(ptime* time);
 ptime* ptime_now_local(ptime* time);
 void ptime_from_time_utc(ptime* time, int64_t seconds);
@@ -73,15 +78,18 @@ struct ptimePacked {
 static_assert(sizeof(ptimePacked) == 10);
 inline constexpr int16_t PTIME_NO_ZONE = 9999;
 
-// Returns 1, or 0 if a pointer is null.
+// Copies a date and time to a ptimePacked, which needs less memory than a ptime; packed_to_tm does
+// the reverse. Both return 1, or 0 if a pointer is null.
 int32_t tm_to_packed(const std::tm* fields, ptimePacked* packed);
 int32_t packed_to_tm(const ptimePacked* packed, std::tm* fields);
-// Uses the time in `seconds`, or the current time if that is 0.
+// Stores the time `*seconds`, counted from 1970, in a ptimePacked, which needs little memory. If
+// `*seconds` is 0, it becomes the current time first. Returns 1, or 0 on failure.
 int32_t packed_time_now(ptimePacked* packed, int64_t* seconds);
 int64_t packed_to_seconds(const ptimePacked* packed);
 
-// packed_format writes "5-Jan-119 14:03:22", where the year counts from 1900. packed_parse reads
-// "05-Jan-19 14:03:22", with a year of two digits.
+// Writes a time such as "5-Jan-119 14:03:22", where the year counts from 1900. packed_parse can't
+// read this form. Always returns 0.
 int32_t packed_format(const ptimePacked* packed, char* text);
-// Returns 1, or 0 if the text isn't a date.
+// Reads a time such as "05-Jan-19 14:03:22", with a year of two digits. Returns 1, or 0 if the text
+// has another form.
 int32_t packed_parse(const char* text, ptimePacked* packed);

@@ -4,7 +4,7 @@
 
 constexpr bool btk_is_ascii(char16_t c) { return c < 128; }
 constexpr bool btk_is_digit(char16_t c) { return c >= '0' && c <= '9'; }
-// True for blanks, tabs, line ends and form feeds.
+// Returns true for blanks, tabs, line ends and form feeds.
 constexpr bool btk_is_space(char16_t c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 constexpr bool btk_is_hex_digit(char16_t c) {

@@ -12,8 +12,9 @@ namespace {
 
 constexpr UChar32 kEuro = 0x20AC, kWaveDash = 0xFF5E;
 
-// Writes units through the converter, with a callback that doesn't call this function again if they
-// can't be converted either.
+// Writes characters in place of one that the encoding lacks. If it lacks these characters, too,
+// ICU's own callback replaces them. Otherwise ICU would call this library's callback again, without
+// end.
 void writeUnits(UConverterFromUnicodeArgs* arguments, const char16_t* units, int count,
                 UErrorCode* error) {
   UErrorCode ignored = U_ZERO_ERROR;
@@ -26,7 +27,8 @@ void writeUnits(UConverterFromUnicodeArgs* arguments, const char16_t* units, int
   ucnv_setFromUCallBack(arguments->converter, callback, context, nullptr, nullptr, &ignored);
 }
 
-// Writes bytes that are ASCII or a byte that the caller chose.
+// Writes bytes to the output of a converter. They must be ASCII, or a byte that the caller of the
+// conversion chose.
 void write(const btkSubstContext& context, UConverterFromUnicodeArgs* arguments, const char* bytes,
            int count, UErrorCode* error) {
   if (context.row->is_stateful) {  // the converter may have to write an escape sequence first
@@ -39,14 +41,15 @@ void write(const btkSubstContext& context, UConverterFromUnicodeArgs* arguments,
   }
 }
 
-// True if the encoding lacks the character. ISO 2022 reports the control characters that it uses
-// itself as illegal, though they are only missing.
+// Returns true if the encoding lacks a character. ISO 2022 uses some control characters itself. The
+// converter reports these as illegal, but they are only missing.
 bool isUnassigned(UConverterCallbackReason reason, UChar32 character) {
   return reason == UCNV_UNASSIGNED || (reason == UCNV_ILLEGAL && !U_IS_SURROGATE(character));
 }
 
-// True if the byte with the character's number has no meaning in the encoding. Multibyte encodings
-// use bytes from 0xA0 on as parts of characters, so these don't count.
+// Returns true if the encoding doesn't use the byte that has the same number as `character`, such
+// as 0x80 for U+0080. In multibyte encodings, bytes from 0xA0 on may be parts of characters, so the
+// result is false for them.
 bool isUnusedByte(const btkEncodingRow* row, UChar32 character) {
   if (row->is_stateful || character > (row->is_multibyte ? 0x9F : 0xFF)) return false;
   const btkConverter converter(static_cast<int32_t>(row - btk_encoding_row(BTK_ENC_ROW_NATIVE)));
@@ -56,8 +59,8 @@ bool isUnusedByte(const btkEncodingRow* row, UChar32 character) {
   return converter && ucnv_toUChars(converter, units, 2, &byte, 1, &error) >= 0 && U_FAILURE(error);
 }
 
-// Writes a character that the encoding has but ICU's table lacks. Returns true, and reports the
-// loss, if the encoding lacks it too.
+// Called for a character that ICU can't convert. If the encoding has the character nevertheless,
+// writes it and returns false. Otherwise notes that a character was lost and returns true.
 bool isLost(const btkSubstContext* context, UConverterFromUnicodeArgs* arguments, UChar32 character,
             UErrorCode* error) {
   if (!context) return false;
@@ -95,9 +98,11 @@ void substitute(const void* context, UConverterFromUnicodeArgs* arguments, UChar
 
 // ---- Reading
 
-// Decodes a character that only code page 932 has, and returns the number of its units or 0. Both
-// encodings number their characters by the same rows and cells, but the code page packs two rows
-// behind each first byte.
+// Decodes a two-byte EUC-JP character that ICU doesn't know. Uses code page 932, which has more
+// characters. Returns the number of code units, or 0 if that fails.
+//
+// Both encodings arrange their characters in the same table with 94 columns. In EUC-JP the bytes
+// are the row and the column; in the code page, two rows share the first byte.
 int eucjp_decode_via_cp932(const char* bytes, int count, UConverterCallbackReason reason,
                            char16_t units[2]) {
   if (reason != UCNV_UNASSIGNED || count != 2) return 0;
@@ -187,8 +192,8 @@ TO_UNICODE(tou_cb_eucjp_stop, STOPS, true, true)
 TO_UNICODE(tou_cb_eucjp_keep, KEEPS_BYTES, true, true)
 TO_UNICODE(tou_cb_eucjp_subst, IS_SUBSTITUTED, true, true)
 
-// Converts with the table for BTK_ENC_EUC_JP, because ICU's table for BTK_ENC_EUC_JP_OLD lacks row
-// 13.
+// Uses ICU's table for BTK_ENC_EUC_JP also for BTK_ENC_EUC_JP_OLD, whose own table lacks the
+// characters with the first byte 0xAD.
 bool eucjp_write_as_windows(UChar32 character, char code[2]) {
   if (character > 0xFFFF) return false;
   const btkConverter converter(BTK_ENC_EUC_JP);

@@ -15,25 +15,28 @@
 
 // ---- Writing a narrow encoding
 //
-// When a narrow encoding is written, the Euro sign becomes the encoding's Euro byte, which doesn't
-// count as a loss.
+// ICU calls the callbacks below for characters that the encoding lacks. If the character is the
+// Euro sign, they write the byte that the encoding uses for it, if there is one. This doesn't count
+// as a loss.
 
 using btkFromUnicodeCallback = std::remove_pointer_t<UConverterFromUCallback>;
 btkFromUnicodeCallback fromu_cb_stop;
 btkFromUnicodeCallback fromu_cb_escape;  // writes an escape (escape.h)
 btkFromUnicodeCallback fromu_cb_subst;   // writes the bytes of the context
-// Writes the bytes of the context also for half of a surrogate pair, at which the other callbacks
-// stop.
+// Writes the bytes of the btkSubstContext in place of a character that the encoding lacks, and also
+// in place of half a surrogate pair. The other callbacks end the conversion at such a half.
 btkFromUnicodeCallback fromu_cb_subst_all;
 
-// A character that ICU converts differently than this library: `icu` is ICU's character, `text` the
-// one in texts. Lists end with a zero.
+// A character that ICU converts differently than this library. ICU reads `icu`, but texts should
+// contain `text`. Lists of these records end with a zero.
 struct btkUnitChange {
   char16_t icu, text;
 };
 
 struct btkSubstContext {
-  // `substitute` is a btkSubstitution, or a byte that replaces characters.
+  // Describes what happens to characters that the encoding lacks. `substitute` is a
+  // btkSubstitution, or a byte that replaces each of them. `isLossy` may be null; it is set to 1 if
+  // a character was lost.
   btkSubstContext(const btkEncodingRow* row, uint32_t substitute, int32_t* isLossy);
 
   btkFromUnicodeCallback* callback() const {
@@ -48,8 +51,9 @@ struct btkSubstContext {
   int32_t length;
   int32_t* isLossy;  // set to 1 if a character was lost; may be null
   const btkUnitChange* changes = nullptr;
-  // If set, a character whose number is an unused byte of the encoding is written as that byte. It
-  // reverses tou_cb_keep_bytes.
+  // If this is set, a character from U+0080 to U+00FF that the encoding lacks may be written as the
+  // byte with the same number, if the encoding doesn't use that byte. So text that was read with
+  // tou_cb_keep_bytes gets its original bytes again.
   bool keepsBytes = false;
 };
 
@@ -64,20 +68,24 @@ struct btkToUSubstContext {
 using btkToUnicodeCallback = std::remove_pointer_t<UConverterToUCallback>;
 btkToUnicodeCallback tou_cb_stop;
 btkToUnicodeCallback tou_cb_keep_bytes;  // each byte becomes the character with its number
-// Writes the units of the context, but doesn't set `isLossy`.
+// Writes the `units` of the btkToUSubstContext in place of bytes that can't be read.
+// tou_cb_subst_lossy does the same and also sets `isLossy`.
 btkToUnicodeCallback tou_cb_subst;
 btkToUnicodeCallback tou_cb_subst_lossy;
 
-// The same for EUC-JP. They first look in code page 932, because other systems have characters from
-// there in their EUC-JP.
+// Callbacks for text in EUC-JP, an encoding of Japanese. If ICU can't read a character, they look
+// for it in code page 932, because other systems use characters from there in EUC-JP. If it isn't
+// there either, the first callback ends the conversion, the second one keeps the bytes, and the
+// third one writes a replacement.
 btkToUnicodeCallback tou_cb_eucjp_stop, tou_cb_eucjp_keep, tou_cb_eucjp_subst;
 
 inline bool btkIsEucJp(const btkEncodingRow* row) {
   return row == btk_encoding_row(BTK_ENC_EUC_JP) || row == btk_encoding_row(BTK_ENC_EUC_JP_OLD);
 }
 
-// Returns the code that Windows uses in EUC-JP for the wave dash and for the characters of row 13,
-// such as numbers in circles. Returns false for other characters.
+// Stores in `code` the two bytes that Windows uses in EUC-JP for the wave dash, and for the
+// characters with the first byte 0xAD, such as numbers in circles. Returns false for other
+// characters.
 bool eucjp_write_as_windows(UChar32 character, char code[2]);
 
 // Packs the 1 to 3 bytes of an EUC-JP character into one number.

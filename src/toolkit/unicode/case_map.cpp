@@ -22,22 +22,24 @@ struct Mapping {
 const char* ownRules() {
   const std::string_view locale = btk_current_locale();
   const std::string_view language = locale.substr(0, locale.find_first_of("-_"));
-  // ICU has special rules for more languages. For Greek, for instance, it would remove accents,
-  // which would change file names.
+  // Only these languages use rules of their own. ICU has special rules for more languages, but some
+  // of them would change file names: for Greek, it removes accents.
   for (const char* own : {"tr", "tur", "az", "aze", "lt", "lit"}) {
     if (language == own) return own;
   }
   return "";
 }
 
-// Writes the characters of `text`, or none of them if they don't all fit.
+// Writes all characters of a text to the target. If they don't all fit, writes none of them and
+// returns another result than BTK_UTF_DONE.
 template <class Unit, class Target>
 btkUtfResult put(Target* target, std::u16string_view text) {
   Unit units[31 * 3];  // ICU turns a character into at most 31 UTF-16 units
   int count = 0;
   const char16_t *at = text.data(), *const end = at + text.size();
   while (at < end) {
-    // Initialised for the compiler, which can't know that ICU's text is valid.
+    // ICU's text is always valid, so `character` always gets a value below. The compiler can't know
+    // that and would warn without this initial value.
     char32_t character = 0;
     at += utf::read(at, end, &character);
     count += utf::write(character, units + count);
@@ -62,7 +64,8 @@ btkUtfResult mapSimply(Target* target, const Unit** from, const Unit* end, bool 
   return BTK_UTF_DONE;
 }
 
-// Maps a text. `edits` records which characters were replaced by which.
+// Converts the letter case of a text with ICU, and returns false if that fails. `edits` records
+// which characters were replaced by which.
 bool mapWide(const std::u16string& text, const Mapping& mapping, std::u16string* mapped,
              icu::Edits* edits) {
   const auto map = mapping.toUpper ? icu::CaseMap::toUpper : icu::CaseMap::toLower;
@@ -77,7 +80,7 @@ bool mapWide(const std::u16string& text, const Mapping& mapping, std::u16string*
   return U_SUCCESS(error);
 }
 
-// Returns the text up to the next invalid unit, as UTF-16.
+// Returns the beginning of a text, up to the first invalid character, as UTF-16.
 template <class Unit>
 std::u16string wideStretch(const Unit* from, const Unit* end) {
   constexpr size_t kMost = 1 << 24;  // ICU counts in 32 bits
@@ -91,7 +94,9 @@ std::u16string wideStretch(const Unit* from, const Unit* end) {
   return text;
 }
 
-// The mapping of a letter may depend on its neighbours, so ICU gets all valid text in one piece.
+// Converts the letter case of a text by the rules of its language. The result for a letter may
+// depend on its neighbours, so ICU gets the text in pieces that are as long as possible: up to the
+// next invalid character.
 template <class Unit, class Target>
 btkUtfResult mapFully(Target* target, const Unit** from, const Unit* end, const Mapping& mapping) {
   while (*from < end) {

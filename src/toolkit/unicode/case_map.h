@@ -1,11 +1,12 @@
-// Converts texts to lower or upper case by the rules of the session's language.
+// Converts texts to lower or upper case by the rules of the current language.
 //
 // One character may become several: "ß" becomes "SS". With `isSimple` set, each character becomes
-// exactly one, the same in every language, and the i with and without its dot (U+0130, U+0131)
-// count as one letter. Escape runs (escape_run.h) and invalid text are unchanged.
+// exactly one, the same in every language, and U+0130 (I with a dot) is the upper case of U+0131 (i
+// without a dot). Escape runs, which stand for characters that an encoding lacks (escape_run.h),
+// and invalid text are unchanged.
 //
-// Buffers, new texts and results are those of utf_text.h, but invalid text isn't an error. With
-// `isSimple` set, UTF-16 text may be converted in place.
+// Parameters and results are those of utf_text.h, but invalid text isn't an error. With `isSimple`
+// set, UTF-16 text may be converted in place.
 #pragma once
 
 #include "toolkit/unicode/utf_text.h"

@@ -8,8 +8,8 @@
 
 #include <cstdint>
 
-// The text isn't copied. If its length is negative, it ends at the terminating zero. A null text
-// counts as empty.
+// Iterates over the characters of a UTF-32 text. The text isn't copied. If `length` is negative,
+// the text ends at its terminating zero. A null text counts as empty.
 class UChar32CharIterator : public icu::CharacterIterator {
  public:
   UChar32CharIterator() = default;
@@ -26,7 +26,8 @@ class UChar32CharIterator : public icu::CharacterIterator {
   UChar32CharIterator* clone() const override;
   void getText(icu::UnicodeString&) override {}
 
-  // The following functions return DONE where there is no character.
+  // The functions below whose names contain 32 return the character at the new position, or DONE if
+  // there is no character.
   UChar32 first32() override;
   UChar32 first32PostInc() override;
   UChar32 last32() override;
@@ -39,7 +40,8 @@ class UChar32CharIterator : public icu::CharacterIterator {
   UBool hasNext() override { return pos < end; }
   UBool hasPrevious() override { return pos > begin; }
 
-  // The following functions return the lower 16 bits of the character.
+  // The functions below do the same as those with 32 in their names, but return only the lower 16
+  // bits of the character.
   char16_t first() override { return static_cast<char16_t>(first32()); }
   char16_t firstPostInc() override { return static_cast<char16_t>(first32PostInc()); }
   char16_t last() override { return static_cast<char16_t>(last32()); }

@@ -14,8 +14,8 @@ constexpr size_t kShort = 4;
 
 bool isAscii(UChar32 character) { return character >= 0 && character < 0x80; }
 
-// True for converters with a table, in which ASCII characters must be copied: some of ICU's tables
-// exchange control characters.
+// Returns true for converters that use a table. With them, ASCII characters must be copied instead
+// of converted, because some of ICU's tables exchange control characters.
 bool hasTable(const UConverter* converter) {
   const UConverterType type = ucnv_getType(converter);
   return type == UCNV_SBCS || type == UCNV_MBCS;

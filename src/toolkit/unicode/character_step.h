@@ -1,5 +1,6 @@
-// Converts one character between two open converters, for code that processes text character by
-// character. text/one_character.h does the same for encodings.
+// Converts single characters with two of ICU's converters, which the caller has opened. This is for
+// code that processes text character by character. The functions in one_character.h open the
+// converters themselves.
 #pragma once
 
 #include <unicode/ucnv.h>
@@ -8,18 +9,20 @@
 
 #include "toolkit/core/status.h"
 
-// Converts a character and moves both positions behind it. The character may have 8 bytes, for
-// btk_mbc_convert_step4 only 4. On failure the result is false, `status` tells why, and both
-// positions are unchanged: there was no valid character, the target lacks it, or `room` is too
-// small.
+// Converts the character at `*from` with two open converters and writes it to `*to`. Both positions
+// are moved behind the character. It may have up to 8 bytes, for btk_mbc_convert_step4 only 4.
+//
+// Returns false on failure, and `status` tells why: there is no valid character, the target
+// encoding lacks it, or `room` is too small. Both positions are unchanged then.
 bool btk_mbc_convert_step(char** to, size_t room, UConverter* target, const char** from,
                           size_t length, UConverter* source, btkStatus* status);
 bool btk_mbc_convert_step4(char** to, size_t room, UConverter* target, const char** from,
                            size_t length, UConverter* source, btkStatus* status);
 
-// Convert one character to and from a 16-bit unit. It passes through the system's narrow encoding,
-// so `target` of btk_mbc_to_wchar and `source` of btk_wchar_to_mbc must be converters for that
-// encoding.
+// Converts one character to a 16-bit unit; btk_wchar_to_mbc does the reverse. On the way, both
+// convert the character to the system's narrow encoding. So `target` of btk_mbc_to_wchar and
+// `source` of btk_wchar_to_mbc must be converters for that encoding. Both functions return false on
+// failure, and `status` tells why.
 bool btk_mbc_to_wchar(char16_t* character, UConverter* target, const char** from, size_t length,
                       UConverter* source, btkStatus* status);
 bool btk_wchar_to_mbc(char** to, size_t room, UConverter* target, char16_t character,

@@ -15,7 +15,9 @@ namespace {
 bool inAscii(int32_t character) { return character >= 0 && character < 0x80; }
 }  // namespace
 
-// ASCII characters have the same classes as in the C library: '$' is punctuation.
+// Defines the functions that tell whether a character belongs to a class. ASCII characters have the
+// same classes as in the C library. For instance, '$' is punctuation, which Unicode's own classes
+// don't say.
 #define CLASS(name)                                                                 \
   int btk_u_is##name(char16_t unit) { return u_is##name(unit) != 0; }               \
   int btk_is##name##_u(int32_t character) {                                         \
@@ -72,8 +74,9 @@ char16_t btk_towctrans_unicode(char16_t unit, uint64_t mapping) {
 
 namespace {
 
-// Converts at most `room` - 1 units, without cutting a character in half. Escape runs
-// (unicode/escape_run.h) are left unchanged.
+// Converts the letter case of a text with the function `map`. Always returns 1. Writes at most
+// `room` - 1 code units and a terminating zero, without cutting a character in half. Escape runs,
+// which contain characters that the encoding lacks (unicode/escape_run.h), are left unchanged.
 int mapCase(const char16_t* source, char16_t* destination, size_t room,
             btkCaseToBuffer<char16_t>* map) {
   if (room == 0) return 1;

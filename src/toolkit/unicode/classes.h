@@ -28,7 +28,8 @@ int btk_u_isrtl_in_hebrew(char16_t unit);  // like btk_u_isrtl, but 0 unless the
 int btk_false_wchar(char16_t unit);
 int btk_u_isctype(char16_t unit, uint64_t characterClass);  // 1 to 12: classes in the order above
 
-// U+0130 and U+0131, an i with and without a dot, count as the same letter in upper and lower case.
+// Converts a letter to upper case. Here and in the functions below, U+0130 (I with a dot) is the
+// upper case of U+0131 (i without a dot).
 char16_t btk_towupper_unicode(char16_t unit);
 char16_t btk_towlower_unicode(char16_t unit);
 char16_t btk_towupper(char16_t unit);
@@ -37,8 +38,8 @@ int32_t btk_toupper_u(int32_t character);
 int32_t btk_tolower_u(int32_t character);
 char16_t btk_towctrans_unicode(char16_t unit, uint64_t mapping);  // mapping: 1 upper, 2 lower case
 
-// Convert a whole text. Each character is converted by itself, so the text never gets longer.
-// `destination` may be `source`. They return 1.
+// Converts a whole text to upper case. This function and the next four convert each character by
+// itself, so the text never gets longer. `destination` may be `source`. The result is always 1.
 int btk_wcsupr(const char16_t* source, char16_t* destination);
 int btk_wcslwr(const char16_t* source, char16_t* destination);
 int btk_wcsnupr(const char16_t* source, char16_t* destination, size_t room);

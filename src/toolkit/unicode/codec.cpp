@@ -22,8 +22,8 @@ auto numberOf(Unit unit) {
   return static_cast<std::make_unsigned_t<Unit>>(unit);
 }
 
-// Loads sixteen bytes of text, which the processor compares in one step. ICU is so fast that
-// checking each unit separately would take longer than converting it.
+// Loads 16 bytes of text into a vector, which the processor compares in one step. ICU is so fast
+// that checking each code unit separately would take longer than converting it.
 template <class Unit>
 auto load(const Unit* at) {
   using Number = std::make_unsigned_t<Unit>;
@@ -69,7 +69,8 @@ btkCodec<To, From>::btkCodec(int32_t encoding, Callback callback, const void* co
   isWhole_ = row.is_unicode || (isStateful_ && (sizeof(From) == 1 || !hasEscapes));
   kinds_.last = isStateful_ ? 0 : encoding == BTK_ENC_LATIN1 ? 0xFF : 0x7F;
   if (sizeof(From) == 2 && hasEscapes) kinds_.changes = changes;
-  // If the encoding has no Euro byte, 0x01 is entered, because that is special anyway.
+  // `kinds_` lists the code units that need special treatment. If the encoding has no byte for the
+  // Euro sign, put BTK_RUN_START in its place, which needs special treatment in any case.
   kinds_.euro = row.euro_byte ? row.euro_byte : BTK_RUN_START;
   kinds_.isExchanged = encoding == BTK_ENC_SJIS || encoding == BTK_ENC_CP874;
   kinds_.isMoved = sizeof(From) == 2 && changes && encoding == BTK_ENC_EUC_JP_OLD;
@@ -112,7 +113,10 @@ int32_t btkCodec<To, From>::pending() const {
 
 // ---- Items that the converter doesn't see
 
-// Tells whether a unit is special, or which units of a block are.
+// Tells whether a code unit is special: it may begin a notation for a character that the encoding
+// lacks, or ICU would convert it wrongly. `units` may also be a vector of several units; the result
+// is then a vector with an answer for each. This function checks bytes only; isSpecial also checks
+// the larger units of UTF-16.
 template <class To, class From>
 template <class Units>
 auto btkCodec<To, From>::Kinds::isSpecialByte(Units units) const {
@@ -161,9 +165,10 @@ bool btkCodec<To, From>::Kinds::isPlainUnit(From unit) const {
   return numberOf(unit) <= last && !isSpecialByte(numberOf(unit));
 }
 
-// Reads the item that begins at `at` into `ready_`: a run, an escape or a single character. Returns
-// the position behind it, or null if no item begins there. `isCut` says that an item may begin
-// there if more text follows.
+// Reads something that ICU's converter can't handle into `ready_`: a notation for characters that
+// the encoding lacks (escape.h, escape_run.h), or a single special character. Returns the position
+// behind it, or null if there is none at `at`. `isCut` becomes true if the text ends too early to
+// decide that.
 template <class To, class From>
 const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* isCut) {
   *isCut = false;
@@ -194,7 +199,8 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
         return at + 1;
       }
     }
-    // Escapes text that would otherwise be read as a run, an escape or another character.
+    // Some characters would be read back as something else. The rest of this function writes them
+    // as escapes such as "=%%%...%=" (escape.h), if escapes are in use.
     if (!hasEscapes_ || *isCut) return nullptr;
     if (*at == '=') {
       const ptrdiff_t length = std::min<ptrdiff_t>(end - at, 4);
@@ -211,15 +217,17 @@ const From* btkCodec<To, From>::readItem(const From* at, const From* end, bool* 
 
 // ---- Steps
 
-// Converts the next stretch of text or the next item. If it succeeds without reading anything, more
-// text is needed to decide what begins here.
+// Converts the text at `from` up to the next character that needs special treatment, or that
+// character itself. If this succeeds without moving `from`, more text is needed to decide what
+// begins there.
 template <class To, class From>
 UErrorCode btkCodec<To, From>::step(To** to, To* toEnd, const From** from, const From* end,
                                     bool isLast) {
   const From* const at = *from;
   if (isWhole_) return convertStretch(to, toEnd, from, end, isLast);
-  // True if the text continues a character from an earlier piece, or if ASCII bytes may have
-  // another meaning.
+  // Tells whether `at` may be inside a character. That is so if an earlier call has read the
+  // character's first bytes, or if bytes below 0x80 aren't always ASCII characters in this
+  // encoding.
   bool isInside = isOpen_ && (isStateful_ || converterPending() > 0);
   if (kinds_.isSpecial(numberOf(*at))) {
     if (isInside) {
@@ -235,7 +243,8 @@ UErrorCode btkCodec<To, From>::step(To** to, To* toEnd, const From** from, const
     }
     if (isCut && !isLast) return U_ZERO_ERROR;
   } else if (end - at >= kBlock && kinds_.hasOther(at)) {
-    // A few units that could be copied may as well go through the converter.
+    // The next block contains text that can't be copied, so ICU has to convert it. It may begin
+    // with a few units that could be copied, but that isn't worth a separate step.
     return convertStretch(to, toEnd, from, end, isLast);
   }
   return numberOf(*at) <= kinds_.last && !isInside ? copyPlain(to, toEnd, from, end)
@@ -253,7 +262,8 @@ UErrorCode btkCodec<To, From>::deliver(To** to, To* toEnd) {
   return U_ZERO_ERROR;
 }
 
-// Copies the first unit and all further ones that don't need the converter.
+// Copies text that needs no conversion. The caller has checked the first code unit; copying stops
+// at the first unit that needs the converter.
 template <class To, class From>
 UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, const From* end) {
   const From* in = *from;
@@ -270,7 +280,8 @@ UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, 
   copyUnit();
   while (stop - in >= kBlock && kinds.isPlain(in)) copyBlock();
   if (stop - *from > kBlock && in > stop - kBlock && kinds.isPlain(stop - kBlock)) {
-    // Copies the last block, including some units that were already copied.
+    // Fewer units are left than a block has. Copy the block that ends at `stop` in one step,
+    // although some of its units were already copied.
     out -= in - (stop - kBlock);
     in = stop - kBlock;
     copyBlock();
@@ -282,9 +293,10 @@ UErrorCode btkCodec<To, From>::copyPlain(To** to, To* toEnd, const From** from, 
   return U_ZERO_ERROR;
 }
 
-// Returns where the text for the converter ends: at a special unit, or where so much plain text
-// follows that calling ICU once more is faster. One plain unit is included, because it may be the
-// second byte of a character.
+// Returns the end of the text that the converter should get next. That is the next special unit, or
+// the start of a long part that can simply be copied. Copying is only worth it for a long part,
+// because ICU must be called once more after it. The first unit of that part is included, because
+// it may be the second byte of a character.
 template <class To, class From>
 const From* btkCodec<To, From>::stretchEnd(const From* at, const From* end) const {
   const Kinds kinds = kinds_;
@@ -372,8 +384,8 @@ UErrorCode btkCodec<To, From>::convert(To** to, To* toEnd, const From** from, co
   return error;
 }
 
-// Converts what an earlier piece left in `held_`, together with enough of the new text to decide
-// what it is.
+// Converts the last units of the text that an earlier call got. They were kept in `held_`, because
+// it wasn't clear yet what they mean. Adds enough of the new text to decide that.
 template <class To, class From>
 UErrorCode btkCodec<To, From>::convertHeld(To** to, To* toEnd, const From** from, const From* end,
                                            bool isLast) {
@@ -409,7 +421,9 @@ To* btkCodec<To, From>::fit(To* to, To* toEnd, const From* from, const From* end
   while (from < end) {
     To* const start = to;
     if (U_SUCCESS(step(&to, toEnd, &from, end, true))) continue;
-    // A run may be shortened to fit, if at least one of its units remains.
+    // An escape run is a sequence of units that stands for a character which the encoding lacks. A
+    // run that doesn't fit is shortened, if at least one unit remains between its start unit and
+    // its end unit.
     const bool isRun = readyAt_ < readyEnd_ && ready_[0] == BTK_RUN_START;
     if (!isRun || to - start < 3) return start;
     to[-1] = BTK_RUN_END;

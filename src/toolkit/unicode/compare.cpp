@@ -12,7 +12,8 @@
 
 namespace {
 
-// A function that folds a character and returns the number of characters in the result.
+// Folds a character: converts it so that characters that differ only in case give the same result.
+// Returns the number of characters in the result.
 using Fold = int(char32_t character, char32_t* folded);
 
 constexpr int kLongestFolding = 31;  // limit that ICU guarantees
@@ -43,8 +44,9 @@ Fold* foldOf(int isSimple, int mode) {
   return !isSimple ? foldFully : mode == 1 ? toCapital : mode == -1 ? toSmall : foldSimply;
 }
 
-// Iterates over the folded units of a text: bytes for UTF-8, whose order is that of the characters,
-// and characters otherwise. Invalid units are returned unchanged.
+// Iterates over a text whose characters are folded, which means that upper and lower case become
+// the same. For UTF-8 the results are single bytes, whose order is that of the characters;
+// otherwise they are whole characters. Invalid code units are returned unchanged.
 template <class Unit>
 class Folded {
  public:
@@ -58,8 +60,9 @@ class Folded {
     return units_[held_++];
   }
 
-  // Skips the next character if it is the same in both texts, because it would also fold to the
-  // same.
+  // Skips the next character of both texts if it is the same. Such a character needn't be folded
+  // (converted so that upper and lower case become the same). Returns false if the characters are
+  // different.
   bool skipSame(Folded* other) {
     char32_t character, others;
     const int units = read(&character);
@@ -77,8 +80,9 @@ class Folded {
     left_ -= units;
   }
 
-  // Returns the number of units of the next character, or 0 if there is none to fold: at the end,
-  // at invalid text and within escape runs.
+  // Reads the next character and returns the number of its code units. Returns 0 if there is no
+  // character to fold: at the end, at invalid text and within escape runs, which stand for
+  // characters that an encoding lacks (escape_run.h).
   int read(char32_t* character) const {
     if (held_ < count_ || inRun_ > 0 || isAtEnd()) return 0;
     if (sizeof(Unit) == 1 && *at_ == BTK_RUN_START) return 0;

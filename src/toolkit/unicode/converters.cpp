@@ -10,7 +10,7 @@ namespace {
 std::atomic<UConverter*> idle[BTK_ENC_ROWS];
 std::atomic<USet*> sets[BTK_ENC_ROWS];
 
-// Sets callbacks that stop at text that can't be converted. ICU's own ones silently drop invisible
+// Makes a converter stop at text that it can't convert. By default, ICU silently drops invisible
 // characters, such as soft hyphens.
 void stopAtErrors(UConverter* converter) {
   UErrorCode ignored = U_ZERO_ERROR;

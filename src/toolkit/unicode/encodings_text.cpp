@@ -1,5 +1,5 @@
-// Converts whole texts between encodings. Each step is written once and serves buffers, new texts
-// and measuring alike.
+// Converts whole texts between encodings. The same code writes into a buffer, makes a new text, or
+// only determines the length of the result.
 #include <algorithm>
 
 #include "toolkit/unicode/callbacks.h"
@@ -24,7 +24,8 @@ struct Block {
   size_t* length;
 };
 
-// Defines the function transcode for buffers and for new texts.
+// Defines the function transcode(target, from, count) twice: for a buffer as target it calls
+// `bufferName`, and for a new text it calls `blockName`. These are functions of utf_text.h.
 #define TRANSCODE(bufferName, blockName, To, From)                                 \
   btkStatus transcode(const Output<To>& target, const From* from, int64_t count) { \
     return bufferName(target.to, target.room, target.length, from, count);         \
@@ -43,7 +44,8 @@ btkStatus transcode(const Output<char16_t>& target, const char32_t* from, int64_
   return u32_to_wcs_buf_builtin(target.to, target.room, target.length, from, count);
 }
 
-// Converts the whole text with `codec` and adds a terminating zero of `zeros` units.
+// Converts a whole text with `codec`, which mustn't have been used yet, and adds a terminating zero
+// of `zeros` code units.
 template <class To, class From>
 btkStatus put(const Output<To>& target, btkCodec<To, From>* codec, const From* from,
               const From* end, size_t zeros) {
@@ -97,8 +99,8 @@ btkStatus put(const Block<To>& target, btkCodec<To, From>* codec, const From* fr
 
 bool isUtf8(const btkEncodingRow* row) { return row->is_unicode && row->unit_size == 1; }
 
-// Returns the position of the terminating zero, which is as wide as a unit, or the end of the first
-// `count` bytes.
+// Returns the position of the terminating zero, or the end of the first `count` bytes if there is
+// none before that. The terminating zero has `unitSize` bytes.
 const char* endOf(const char* text, int64_t count, size_t unitSize) {
   if (unitSize == 1) return utf::endOf(text, count);
   const char* at = text;
@@ -108,8 +110,9 @@ const char* endOf(const char* text, int64_t count, size_t unitSize) {
   return text + count;
 }
 
-// Replaces the escapes in a text by their characters, in place, and returns the new length. In
-// stateful encodings escapes can't be recognised before the text was converted.
+// Replaces the escapes in a text, such as "=%%%...%=" (escape.h), by the characters for which they
+// stand. Returns the new length. This is for stateful encodings, in which escapes can't be
+// recognised before the text was converted to UTF-16.
 size_t readEscapes(char16_t* text, size_t length) {
   char16_t* to = text;
   const char16_t* const end = text + length;
@@ -131,8 +134,9 @@ size_t readEscapes(char16_t* text, size_t length) {
   return to - text;
 }
 
-// Holds a text in UTF-16 between two conversions. `read` fills a buffer of `most` units and a zero.
-// If `from` is null, so is `units`.
+// The UTF-16 form of a text, which is needed between two conversions. read(buffer) has to write the
+// text into a buffer for `most` code units and a zero. If `from` is null, `read` isn't called and
+// `units` is null.
 struct Pivot {
   template <class Read>
   Pivot(const void* from, size_t most, const Read& read) {
@@ -148,8 +152,9 @@ struct Pivot {
   btkStatus status = BTK_E_OK;
 };
 
-// Returns how much of a text needs to be converted to fill the target. The longest characters are
-// escapes, so that is one escape more than there is room for.
+// Returns how many of the `count` units of a text need to be converted to fill the target. The
+// longest form of a character is an escape, and each makes at least one unit of the target. So one
+// escape for each unit of the target is enough, and one more to find out whether the text fits.
 template <class To>
 int64_t usefulCount(const Output<To>& target, int64_t count) {
   constexpr uint64_t kMost = BTK_ESCAPE_LENGTH;
@@ -161,7 +166,8 @@ int64_t usefulCount(const Block<To>&, int64_t count) {
   return count;
 }
 
-// Copies UTF-8 from other programs up to its first invalid character.
+// Copies UTF-8 text up to its first invalid character. Text from other programs may contain such
+// characters.
 template <class Target>
 btkStatus copyUtf8(const Target& target, const char* from, int64_t count) {
   const char* stop = from;
@@ -223,7 +229,7 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
     return put(target, &codec, from, end, row->unit_size);
   } else {
     const size_t length = from ? utf::endOf(from, usefulCount(target, count)) - from : 0;
-    // The most UTF-16 units that a unit of the text becomes.
+    // One code unit of the text becomes at most this number of UTF-16 units.
     constexpr size_t kMostUnits = sizeof(Unit) / 2 + 1;
     const Pivot wide(from, kMostUnits * length,
                      [&](const Output<char16_t>& units) { return transcode(units, from, length); });
@@ -240,7 +246,8 @@ btkStatus writeNarrow(const Target<char>& target, const Unit* from, int64_t coun
                      substitute == BTK_SUBST_ESCAPE);
 }
 
-// Converts text between narrow encodings. Escapes are kept, unless the target is Unicode.
+// Converts text from one narrow encoding to another. Escapes, which stand for characters that an
+// encoding lacks (escape.h), are copied, unless the target encoding is a form of Unicode.
 template <template <class> class Target>
 btkStatus rewriteNarrow(const Target<char>& target, int32_t targetEncoding, const char* from,
                         int64_t count, int32_t sourceEncoding, uint32_t substitute,

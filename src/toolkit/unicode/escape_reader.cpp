@@ -40,8 +40,9 @@ UErrorCode btkEscapeReader::refill(btkCodec<char16_t, char>* codec, const char**
   return error;
 }
 
-// Finds the next item in `units_`: a run, the characters of an escape, or a single unit. Returns
-// false if that takes more text.
+// Determines how many of the next code units can be delivered together: an escape run, the
+// characters of an escape, or a single unit. Returns false if more text is needed to decide that.
+// `isOver` says that there is no more text.
 bool btkEscapeReader::findItem(bool isOver) {
   const char16_t *const at = units_ + start_, *const end = units_ + end_;
   char16_t units[BTK_ESCAPE_UNITS];

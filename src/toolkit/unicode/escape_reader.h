@@ -1,5 +1,6 @@
-// Inside the library: reads text in stateful encodings piece by piece. In these, escapes can be
-// recognised only after the conversion to UTF-16.
+// Inside the library: reads text piece by piece if its encoding is stateful, which means that the
+// meaning of a byte depends on earlier ones. In such text, escapes (escape.h) can be recognised
+// only after the conversion to UTF-16.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +9,10 @@
 
 class btkEscapeReader {
  public:
-  // Converts a piece of text. Parameters and results are those of btkCodec::convert.
+  // Converts a piece of text to UTF-16, and replaces the escapes in it by the characters for which
+  // they stand. `isLast` says that no more text follows. Returns U_BUFFER_OVERFLOW_ERROR if the
+  // target is full, and the next call writes the rest. `offsets` is described at btkCodec::convert
+  // (codec.h).
   UErrorCode convert(btkCodec<char16_t, char>* codec, char16_t** to, char16_t* toEnd,
                      const char** from, const char* end, bool isLast, int32_t* offsets);
   int32_t pending() const { return end_ - start_; }

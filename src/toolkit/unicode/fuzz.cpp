@@ -12,7 +12,7 @@ namespace {
 using fuzz::below;
 using fuzz::check;
 
-// Returns any encoding except the system's own, whose text is copied without checks.
+// Returns a random encoding, but never that of the system, whose text is copied without checks.
 int32_t anyEncoding() {
   for (;;) {
     const auto encoding = static_cast<int32_t>(1 + below(BTK_ENC_ROWS - 1));
@@ -25,14 +25,16 @@ uint32_t anySubstitute() {
   return all[below(std::size(all))];
 }
 
-// Makes some texts longer than 512 units, where new texts need a second chunk.
+// Returns the text, sometimes repeated: texts of more than 512 code units are stored in several
+// chunks (chunkbuf.h).
 std::string sometimesLong(const std::string& bytes) {
   std::string text = bytes;
   for (size_t times = below(4) == 0 ? below(60) : 0; times > 0; times--) text += bytes;
   return text;
 }
 
-// Checks that measuring, a new text and a buffer of random size agree. Returns the text.
+// Converts a text in three ways: only measuring it, into a new text, and into a buffer of random
+// size. Checks that the results agree, and returns the converted text.
 template <class Unit, class ToBuffer, class ToBlock>
 std::basic_string<Unit> convert(ToBuffer toBuffer, ToBlock toBlock, btkStatus* status) {
   Unit* block = nullptr;
@@ -113,7 +115,7 @@ void rewriteNarrow(const std::string& sample) {
       &status);
 }
 
-// Converts a text as a whole, or in random pieces into small buffers.
+// Converts a text with a stream converter: as a whole, or in random pieces into small buffers.
 template <class To, class From, class Convert>
 std::basic_string<To> stream(Convert convert, const std::basic_string<From>& text, bool isWhole) {
   std::basic_string<To> result;

@@ -20,8 +20,8 @@ namespace {
 using fuzz::below;
 using fuzz::check;
 
-// Keeps a text in a block of its own, so that the sanitizer notices access behind its terminating
-// zero.
+// A text in a memory block of exactly its size, so that the sanitizer notices access behind its
+// terminating zero.
 template <class Unit>
 struct Text {
   explicit Text(const std::string& bytes)
@@ -36,7 +36,7 @@ struct Text {
   const std::unique_ptr<Unit[]> units;
 };
 
-// Returns the valid beginning of a text, as ICU reads it.
+// Returns the characters of a text up to the first invalid one, as ICU reads them.
 std::u32string characters(const char* text, int32_t size) {
   std::u32string result;
   for (int32_t at = 0; at < size;) {
@@ -58,7 +58,8 @@ std::u32string characters(const char16_t* text, int32_t size) {
   return result;
 }
 
-// Checks that measuring, a new text and a buffer of random size agree. Returns the text.
+// Converts a text in three ways: only measuring it, into a new text, and into a buffer of random
+// size. Checks that the results agree, and returns the converted text.
 template <class To, class ToBuffer, class ToBlock, class From>
 std::basic_string<To> convert(ToBuffer toBuffer, ToBlock toBlock, const Text<From>& from,
                               uint32_t flags) {
@@ -76,13 +77,15 @@ std::basic_string<To> convert(ToBuffer toBuffer, ToBlock toBlock, const Text<Fro
   const btkStatus cut = toBuffer(part.get(), room, &measured, from, count, flags);
   check(cut == status || cut == BTK_E_BUFFER_OVERFLOW, "status");
   check(measured < room && part[measured] == 0, "end of the text");
-  // The last run may have been shortened.
+  // An escape run, which stands for a character that an encoding lacks, may be shortened to fit
+  // into the buffer. So if the buffer ends with one, don't compare its last unit.
   const bool isRun = measured > 2 && part[measured - 1] == 2;
   check(whole.compare(0, measured - isRun, part.get(), measured - isRun) == 0, "the same text");
   return whole;
 }
 
-// Checks conversions that have flags: measuring, new texts, buffers, and the effect of the flags.
+// Converts a text in three ways and checks that the results agree, as convert() does. Also checks
+// the effect of each flag of utf_text.h. Returns the converted text.
 template <class To, class From>
 std::basic_string<To> convertText(btkTextToBufferFlags<To, From> toBuffer,
                                   btkTextToBlockFlags<To, From> toBlock, const Text<From>& from,

@@ -13,7 +13,8 @@
 
 namespace {
 
-// Characters of EUC-JP that Windows converts differently than ICU.
+// Characters of EUC-JP for which ICU and Windows use different characters of Unicode: first ICU's,
+// then that of Windows.
 constexpr btkUnitChange kJapaneseChanges[] = {{0xA6, 0xFFE4},   {0x2014, 0x2015}, {0x2016, 0x2225},
                                               {0x2212, 0xFF0D}, {0x301C, 0xFF5E}, {}};
 
@@ -21,15 +22,16 @@ const btkUnitChange* changesOf(int32_t row) {
   return btkIsEucJp(btk_encoding_row(row)) ? kJapaneseChanges : nullptr;
 }
 
-// U+FFFD in UTF-8, UTF-16 and UTF-32, in the order of btkEncoding.
+// The replacement character U+FFFD in UTF-8, UTF-16 and UTF-32, in the order of btkEncoding.
 constexpr std::string_view kReplacement[] = {{"\xEF\xBF\xBD", 3},
                                              {"\xFD\xFF", 2},
                                              {"\xFF\xFD", 2},
                                              {"\xFD\xFF\0\0", 4},
                                              {"\0\0\xFF\xFD", 4}};
 
-// Returns what replaces missing characters. In Unicode only halves of surrogate pairs are missing;
-// they become U+FFFD, or in UTF-8 the caller's byte.
+// Returns what is written for characters that the encoding lacks. UTF-8, UTF-16 and UTF-32 lack
+// only halves of surrogate pairs. These become U+FFFD, or in UTF-8 the byte that the caller has
+// chosen.
 btkSubstContext missingFrom(int32_t encoding, uint32_t substitute) {
   btkSubstContext context(btk_encoding_row(encoding), substitute, nullptr);
   context.changes = changesOf(encoding);
@@ -148,7 +150,8 @@ btkStatus btk_uconv_convert_ex(btkUConverter* target, char** to, char* toEnd, bt
     target->writer.reset();
     pivot->read = pivot->written = pivot->start;
   }
-  // Makes the loop begin by reading text that didn't fit into the pivot before.
+  // `read` is the result of the latest reading step. It begins as "the buffer is full", so the loop
+  // first writes what an earlier call has left in `pivot`, before it reads more text.
   btkStatus read = BTK_E_BUFFER_OVERFLOW;
   for (;;) {
     const bool isRead = read != BTK_E_BUFFER_OVERFLOW;

@@ -1,5 +1,6 @@
-// Inside the library: targets for converted text (a buffer, a new text or only its length), and how
-// escape runs are shortened when a buffer is full.
+// Inside the library: the three targets of a text conversion, which are a buffer, a new text, or
+// only the length. When a buffer is full, also shortens escape runs, which stand for characters
+// that an encoding lacks (escape_run.h).
 #pragma once
 
 #include <cstring>
@@ -26,8 +27,8 @@ inline btkStatus statusOf(btkUtfResult result) {
   return BTK_E_ERROR;
 }
 
-// Returns the position of the terminating zero, or the end of the first `count` units. A negative
-// count means no limit.
+// Returns the position of the terminating zero, or the end of the first `count` code units if there
+// is none before that. A negative count means no limit.
 inline const char* endOf(const char* text, size_t count) {
   return text + (count > PTRDIFF_MAX ? strlen(text) : strnlen(text, count));
 }
@@ -98,8 +99,9 @@ struct Chunks {
   }
 };
 
-// Calls `convert` with (target, &from, end of the stretch) for each stretch of text between escape
-// runs, and copies the runs unit by unit.
+// Converts a text that may contain escape runs, which stand for characters that an encoding lacks
+// (escape_run.h). Calls convert(target, &from, stop) for each part between the runs, which has to
+// convert the text up to `stop`. The runs themselves are copied unit by unit.
 template <class To, class Target, class From, class Convert>
 btkUtfResult aroundRuns(Target* target, const From** from, const From* end, bool byteRuns,
                         Convert convert) {
@@ -120,8 +122,8 @@ btkUtfResult aroundRuns(Target* target, const From** from, const From* end, bool
   return BTK_UTF_DONE;
 }
 
-// Makes a new text, which the caller frees with btk_dealloc; null if `from` is null. `convert` is
-// called with (target, &from, end of the text).
+// Converts a text to a new one, which the caller frees with btk_dealloc. The new text is null if
+// `from` is null. `convert` is called as convert(target, &from, end) and does the conversion.
 template <class To, class From, class Convert>
 btkStatus toNewText(To** to, size_t* length, const From* from, int64_t count, Convert convert) {
   if (!from) {
@@ -136,9 +138,10 @@ btkStatus toNewText(To** to, size_t* length, const From* from, int64_t count, Co
   return isComplete ? statusOf(result) : BTK_E_NO_MEMORY;
 }
 
-// Handles an escape run that was cut at `from` because the buffer is full. The written part becomes
-// a shorter run, with room for a terminating zero, or is removed if nothing would be left in it. If
-// `isWhole` is set, it is always removed and `from` moves back to the start of the run.
+// Called when the buffer is full and `from` is within an escape run, which stands for a character
+// that an encoding lacks (escape_run.h). Makes a shorter run of the part that was written, with
+// room for a terminating zero. If nothing would be left in the run, removes it. If `isWhole` is
+// set, always removes it, and moves `from` back to the start of the run.
 template <class To, class From>
 void cutRun(Buffer<To>* buffer, const From* begin, const From** from, const From* end,
             bool byteRuns, bool isWhole) {
@@ -172,8 +175,9 @@ void cutRun(Buffer<To>* buffer, const From* begin, const From** from, const From
   }
 }
 
-// Converts a text into a buffer, or only measures it if `to` is null. The flags are those of
-// utf_text.h, and `convert` is called as by toNewText.
+// Converts a text into a buffer. If `to` is null, only measures the length of the result. `flags`
+// are btkTextFlags, which for instance leave out the terminating zero. `convert` is called as
+// convert(target, &from, end) and does the conversion.
 template <class To, class From, class Convert>
 btkStatus toBuffer(To* to, size_t room, size_t* length, const From* from, int64_t count,
                    uint32_t flags, bool byteRuns, const Convert& convert) {

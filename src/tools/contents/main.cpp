@@ -7,8 +7,8 @@
 //   post.prt         2         28  10 x 10 x 60   frame_2.ol
 //   2 parts in 3 places, 488 triangles, 2 kB in 3 files
 //
-// With --run it first starts the host, which writes the file, or reads the messages of a running
-// host; see run.h.
+// With --run it first starts the CAD program (the host), which writes the files, or reads the
+// messages of one that is already running; see run.h.
 #include <unistd.h>
 
 #include <algorithm>
@@ -39,7 +39,8 @@ size_t characterCount(const std::string& utf8) {
   return std::count_if(utf8.begin(), utf8.end(), [](char c) { return (c & 0xC0) != 0x80; });
 }
 
-// Prints a table, but leaves out columns that are empty except for their heading.
+// Prints a table whose first row has the headings. Leaves out columns that are empty below their
+// heading.
 void printTable(const std::vector<Row>& rows) {
   std::array<size_t, 5> widths = {};
   for (size_t i = 0; i < widths.size(); i++) {
@@ -93,8 +94,8 @@ std::string namesOf(const std::vector<std::string>& files) {
   return files.size() > kShown ? names + ", ..." : names;
 }
 
-// Maps the names that structure files use to files. Scenes refer to their shapes without the
-// extension.
+// Returns a map from names to files. Each file can be found under its name and, because scenes
+// (.vdi) refer to shapes in this way, under its name without extension.
 std::map<std::string, std::string> indexFiles(const std::set<std::string>& files) {
   std::map<std::string, std::string> index;
   for (const std::string& file : files) {
@@ -104,7 +105,7 @@ std::map<std::string, std::string> indexFiles(const std::set<std::string>& files
   return index;
 }
 
-// Returns the structure files of a product and all files that were written with them.
+// Returns all files of a product: its structure files, and the files that were written with them.
 std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
   std::set<std::string> files(product.files.begin(), product.files.end());
   for (const std::string& structure : product.files) {
@@ -115,11 +116,11 @@ std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
   return files;
 }
 
-// The table of a product's parts and drawings, and the totals.
+// What this tool prints for one product: a table of its parts and drawings, and the totals.
 class Listing {
  public:
-  // `structure` is the file to read: `name` itself or, if `name` is a package, a file extracted
-  // from it.
+  // Reads a product. `name` is the file for which the user asks. `structure` is the structure file:
+  // the same one or, if `name` is a package, one that was extracted from it.
   Listing(const fs::path& name, const fs::path& structure)
       : name_(name),
         structure_(structure),
@@ -148,7 +149,7 @@ class Listing {
 
   bool isComplete() const { return product_.missing.empty(); }
 
-  // `ending` is appended to the line with the totals.
+  // Prints the table and the totals. `ending` is appended to the line with the totals.
   void print(const std::string& ending) const {
     printf("%s\n", name_.c_str());
     if (rows_.size() > 1) printTable(rows_);
@@ -159,7 +160,8 @@ class Listing {
     }
     uint64_t bytes = 0;
     for (const fs::path& file : files()) bytes += sizeOnDisk(file);
-    // In a longer table, the name has scrolled off the screen. So it is repeated with the totals.
+    // After a long table, the name above it has scrolled off the screen. So it is printed again
+    // with the totals.
     constexpr size_t kScreen = 40;
     if (rows_.size() > kScreen) printf("%s: ", name_.c_str());
     printf("%s, %s in %s%s\n", totals().c_str(), kilobytes(bytes).c_str(),
@@ -192,8 +194,8 @@ class Listing {
                      sizeOf(facts.box ? facts.box : component.box), shape});
   }
 
-  // Reads a shape, each one only once. Scenes also refer to shapes of other products, which may be
-  // missing.
+  // Returns what is known of a shape file. Each one is read only once. Scenes (.vdi) also refer to
+  // shapes of other products, which may be missing.
   const ShapeFacts& factsOf(const std::string& shape) {
     const auto [known, isNew] = facts_.try_emplace(shape);
     const fs::path file = folder_ / shape;
@@ -237,8 +239,8 @@ Listing listPackage(const fs::path& name) {
   throw std::runtime_error(name.string() + " has no structure file");
 }
 
-// Reads a structure file or package. Another job may be replacing its files at the same time, so
-// failures and missing files are only reported if they persist.
+// Reads a product from a structure file or a package. If that fails, tries it again, because a
+// running job may just be replacing the files. Returns nothing after an error if all tries fail.
 std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   try {
     Listing listing = name.extension() == ".ksz" ? listPackage(name) : Listing(name, name);
@@ -253,7 +255,8 @@ std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   return readListing(name, tries - 1);
 }
 
-// Prints the contents of one file. Returns false if it is missing, or if any file is damaged.
+// Prints the contents of one structure file or package. Returns false if a file is missing or
+// damaged.
 bool list(const fs::path& name) {
   const std::optional<Listing> listing = readListing(name);
   if (listing) listing->print("");
@@ -280,7 +283,8 @@ std::set<fs::path> withItsFiles(const fs::path& structure) {
   return files;
 }
 
-// Returns the structure files, shapes and drawings of a product; empty if it can't be read.
+// Returns the structure files, shapes and drawings of a product. Returns nothing if the product
+// can't be read.
 std::set<fs::path> filesOfProduct(const fs::path& structure) {
   std::set<fs::path> paths;
   try {
@@ -298,8 +302,8 @@ std::set<fs::path> filesOfProduct(const fs::path& structure) {
   return paths;
 }
 
-// Lists the other files that the run has written: the same product for other viewers, and single
-// files.
+// Lists the files that the CAD program has written besides the product for which the user asks: the
+// same product in the formats of other viewers, and single files.
 class Others {
  public:
   Others(const fs::path& output, fs::file_time_type start, const std::set<fs::path>& listed)
@@ -314,7 +318,7 @@ class Others {
   }
 
  private:
-  // Another run in this folder may have finished at the same time. Its files aren't listed.
+  // Finds files in this folder that another run has finished at the same time. They aren't listed.
   void skipOtherProducts() {
     std::error_code error;
     for (const fs::directory_entry& entry : fs::directory_iterator(folder_, error)) {
@@ -352,10 +356,12 @@ class Others {
   std::set<fs::path> listed_;
 };
 
-// Follows a run and lists its results. `host` is the command that starts the host, or an empty list
-// if the messages come from standard input.
+// Follows a run of the CAD program (the host) and lists the files that it has written. `host` is
+// the command that starts it. If that is an empty list, the program is already running, and its
+// messages are read from standard input. Returns false if something went wrong.
 bool listRun(char** host) {
-  // Files get the time of the system clock's last tick, which is up to 10 ms old.
+  // The run's files can seem up to 10 ms older than they are, because they get the time of the last
+  // tick of the system clock.
   const fs::file_time_type begin = fs::file_time_type::clock::now() - std::chrono::milliseconds(10);
   const auto start = std::chrono::steady_clock::now();
   const Run run = *host ? followHost(host) : followRun(STDIN_FILENO);

@@ -42,7 +42,8 @@ struct Reader {
     }
     return value;
   }
-  // Reads a text, or the index of a text that the file stores once for several places.
+  // Reads a text. Texts that occur several times are stored once for the whole file (`symbols`),
+  // and only their index stands here.
   std::string text(const std::vector<std::string>& symbols) {
     const uint32_t code = variable();
     if (code % 2 == 0) return std::string(take(code / 2));
@@ -73,7 +74,7 @@ std::string inflate(std::string_view member) {
 using Texts = std::vector<std::string>;
 using Components = std::vector<Component>;
 
-// Sets the structure file of a component, unless it is an address on a server.
+// Stores the file to which a component refers, unless it is an address on a server.
 void setLink(Component* component, const std::string& file) {
   if (file.find("://") == std::string::npos) component->link = file;
 }
@@ -155,7 +156,8 @@ Components readBinary(std::string_view file) {
   return components;
 }
 
-// Returns an attribute of the XML element at the beginning of `text`, or "".
+// Returns the value of an attribute. `text` begins with the XML element. Returns "" if the element
+// doesn't have the attribute.
 std::string attribute(std::string_view text, const std::string& name) {
   text = text.substr(0, text.find('>'));
   const std::string start = " " + name + "=\"";
@@ -222,8 +224,8 @@ void extend(std::optional<Box>* box, const float point[3]) {
 using Matrix = std::array<float, 16>;  // for row vectors, with the translation in row 4
 constexpr Matrix kIdentity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-// Transformations of regions and wireframes. A body refers to these records by number before they
-// come in the file.
+// Transformations of the pieces of a shape. The file gives them before the pieces themselves, and
+// refers to the pieces by number.
 class Placements {
  public:
   void add(Reader* numbers, const Matrix& placement) {
@@ -239,7 +241,8 @@ class Placements {
   uint32_t count_ = 0;
 };
 
-// The vertices of a mesh. The finest level of detail may use only some of them.
+// The vertices of a mesh. If a shape has several levels of detail, the finest one may use only some
+// of them.
 struct Vertices {
   std::string_view data;
   size_t size = 0;  // bytes of each vertex
@@ -263,8 +266,8 @@ struct Vertices {
   }
 };
 
-// Reads the sections of a shape file. Annotations are also stored as faces, but marked by an
-// attribute that precedes their meshes.
+// Reads a shape file, section by section. Annotations are stored as faces, too. An attribute before
+// their meshes tells that they are annotations.
 class ShapeReader {
  public:
   void read(const std::string& records) {
@@ -381,8 +384,8 @@ Components readComponents(const std::string& file) {
   return file.starts_with("KVR-VDI") ? inUtf8(readScene(file)) : readXml(file);
 }
 
-// Joins a structure file with all files linked to it. A component that only refers to another file
-// is replaced by the last component of that file, or by an empty one if the file doesn't exist.
+// Reads a structure file with all files that are linked to it, and joins them to one product. A
+// component that only refers to another file is replaced by the product in that file.
 class Gatherer {
  public:
   explicit Gatherer(fs::path folder) : folder_(std::move(folder)) {}
@@ -396,7 +399,8 @@ class Gatherer {
  private:
   static constexpr uint32_t UNFINISHED = ~uint32_t{0};
 
-  // Reads a file. Returns the index of its last component, which is the product in this file.
+  // Adds the components of a structure file, with those of linked files. Returns the index of the
+  // last one, which is the product in this file.
   uint32_t add(const std::string& name) {
     const auto [known, isNew] = roots_.try_emplace(name, UNFINISHED);
     if (!isNew) {
@@ -420,8 +424,9 @@ class Gatherer {
     return roots_[name] = places.back();
   }
 
-  // Adds a component and returns its index. `places` maps the components that precede it in its
-  // file to their indices.
+  // Adds a component of a structure file to the product into which all linked files are joined.
+  // Returns its index there. `places` has the new indices of the file's earlier components, to
+  // which this one refers.
   uint32_t place(Component* component, const std::string& file,
                  const std::vector<uint32_t>& places) {
     for (uint32_t& child : component->children) {
@@ -472,7 +477,9 @@ ShapeFacts readRecordedShape(std::string_view file) {
 std::vector<std::string> readFileList(const std::filesystem::path& structure) {
   const std::string name = "." + structure.filename().string() + ".shapes";
   std::vector<std::string> files;
-  // According to the recipe, structure files may be in a folder of their own.
+  // The job writes a list of the files that belong to a structure file, and puts it beside that
+  // file. But if its settings ask for a separate folder for structure files, the list is one folder
+  // above that.
   for (const std::string folder : {"", "../"}) {
     std::ifstream stream(structure.parent_path() / (folder + name), std::ios::binary);
     std::string file;

@@ -47,8 +47,8 @@ struct ShapeFacts {
   std::optional<Box> box;
 };
 
-// Reads only the necessary records of a binary .ol file. For other files, the number of triangles
-// is -1.
+// Reads a shape file (.ol), as far as its triangles and its size are concerned. Only works for
+// binary files. For others, the number of triangles is -1.
 ShapeFacts readRecordedShape(std::string_view file);
 
 // Returns the files that belong to a structure file but aren't named in it, relative to its folder.
@@ -57,7 +57,8 @@ std::vector<std::string> readFileList(const std::filesystem::path& structure);
 
 std::string readFile(const std::filesystem::path& name);
 
-// Returns the result of `read`, and adds the name of the file to the message of an exception.
+// Calls `read` and returns its result. If it throws an exception, adds the name of the file to the
+// message.
 template <class Read>
 auto namingFile(const std::filesystem::path& file, Read read) {
   try {

@@ -17,8 +17,9 @@
 
 namespace {
 
-// Interprets the messages. The plug-in begins a line for each stage, such as "Loading frame.asm :
-// ", and ends it with "COMPLETE". Other messages may appear in between.
+// Reads the messages of the CAD program and shows them. The plug-in, which runs in that program,
+// begins a line for each stage of its work, such as "Loading frame.asm : ", and ends it with
+// "COMPLETE". Other messages may appear in between.
 class Follower {
  public:
   void take(char c) {
@@ -65,7 +66,8 @@ class Follower {
     return false;
   }
 
-  // With some options, each line begins with a time such as "[0.125] ".
+  // Returns the line without the time at its beginning, such as "[0.125] ". Some options of the
+  // plug-in add such times.
   static std::string_view withoutStamp(std::string_view line) {
     const size_t end = line.starts_with('[') ? line.find("] ") : std::string_view::npos;
     return end == std::string_view::npos ? line : line.substr(end + 2);
@@ -79,8 +81,8 @@ class Follower {
   void clearStage() const {
     if (isTerminal_) fputs("\r\033[K", stderr);
   }
-  // Keeps the line of the current stage above the first of its messages, since a message needn't
-  // say to which part it refers.
+  // Called before the first message about the current stage is printed. Leaves the line with the
+  // stage on the screen, above the message, because often only that line says which part is meant.
   void keepStage() {
     clearStage();
     if (isTerminal_ && !isStageKept_) fprintf(stderr, "%s\n", stage_.c_str());
@@ -138,8 +140,8 @@ void reportNotStarted(const char* program) {
   fprintf(stderr, "Can't start %s: %s\n", program, strerror(errno));
 }
 
-// Starts the host. Its messages are written to `output`. The host is ended when this process ends,
-// for whatever reason.
+// Starts the CAD program (the host). It writes its messages to the file descriptor `output`. When
+// this process ends, for whatever reason, the CAD program is ended, too.
 void startHost(char** command, int output) {
   const pid_t self = getpid();
   host = fork();
@@ -192,8 +194,8 @@ Run followHost(char** command) {
   return run;
 }
 
-// Ends this process by the signal that it has received. If it returned a status instead, a shell
-// loop would continue after Ctrl-C.
+// Ends this process with the signal that it has received, such as Ctrl-C. If it ended with an
+// ordinary exit status instead, a shell loop would continue.
 void endBySignal() {
   if (pendingSignal == 0) return;
   signal(pendingSignal, SIG_DFL);

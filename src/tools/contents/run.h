@@ -1,4 +1,5 @@
-// Follows a run of the host: shows what the host is working on, and prints its messages.
+// Follows a run of the CAD program (the host): shows what it is working on, and prints its
+// messages.
 #pragma once
 
 #include <cstdint>
@@ -12,12 +13,12 @@ struct Run {
   uint64_t errors = 0;  // each one means that something is missing in the result
 };
 
-// Reads the messages of a host and its plug-in up to their end, where a line "exit status N"
-// follows. Stages and messages are printed to standard error.
+// Reads the messages of the CAD program and its plug-in, and prints them to standard error.
+// `messages` is the file descriptor from which they come. They end with a line "exit status N".
 Run followRun(int messages);
 
-// Starts the host and follows it. `command` is a null-terminated list with the path of the host and
-// its arguments. A signal such as Ctrl-C ends the host, but this process continues until
-// endBySignal.
+// Starts the CAD program (the host) and follows it. `command` is a null-terminated list with the
+// program's path and its arguments. A signal such as Ctrl-C only ends the CAD program. This process
+// goes on, so that it can list the results, until it calls endBySignal.
 Run followHost(char** command);
 void endBySignal();

@@ -13,7 +13,7 @@ namespace {
 
 using Components = std::vector<Component>;
 
-// Takes the next line from the text and removes its leading blanks.
+// Removes the first line from `text`, and returns it without its leading blanks.
 std::string_view takeLine(std::string_view* text) {
   const size_t end = std::min(text->find('\n'), text->size());
   std::string_view line = text->substr(0, end);
@@ -22,7 +22,8 @@ std::string_view takeLine(std::string_view* text) {
   return line;
 }
 
-// Returns the quoted text after `start`, or "". It may contain the escape sequences \" \\ \0x4e.
+// Returns the text in quotation marks that follows `start` in the line, or "" if there is none.
+// Replaces the escape sequences \" and \\ and character codes such as \0x4e by their characters.
 std::string quoted(std::string_view line, std::string_view start) {
   const size_t at = line.find(std::string(start) + '"');
   if (at == std::string_view::npos) return "";
@@ -41,7 +42,8 @@ std::string quoted(std::string_view line, std::string_view start) {
   return text;
 }
 
-// Returns how many blocks a line opens, minus the number that it closes.
+// Returns how many blocks the line opens with '{', minus the number of blocks that it closes with
+// '}'. Braces within quotation marks don't count.
 int depthChange(std::string_view line) {
   int change = 0;
   bool isText = false;

@@ -3,13 +3,14 @@
 
 #include "tools/contents/product.h"
 
-// Reads a scene (.vdi). Children come first, the product last. Shapes are named without their
-// extension. A linked scene is a component without a name.
+// Reads the components of a scene, a structure file for other viewers (.vdi). Children come before
+// the components that contain them, and the product comes last. Shapes are named without their
+// extension.
 std::vector<Component> readScene(std::string_view file);
 
-// Reads a structure file for the oldest viewers (.ed). Every occurrence of a part is a component of
-// its own. Children come first, the product last.
+// Reads the components of a structure file for the oldest viewers (.ed). If a part occurs several
+// times, each occurrence is a component of its own.
 std::vector<Component> readRecords(std::string_view file);
 
-// Joins all occurrences with the same shape and the same name to one component.
+// Joins components that have the same shape and the same name to one that occurs several times.
 std::vector<Component> joinOccurrences(const std::vector<Component>& components);

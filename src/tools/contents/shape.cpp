@@ -17,8 +17,8 @@
 
 namespace {
 
-// Computes the box from the meshes that were read. The octree's own box also contains the
-// annotations.
+// Returns the box around the meshes of a shape. The box in the file can't be used, because it also
+// contains the annotations.
 std::optional<Box> boxOf(const dvfShape* shape) {
   Box box;
   dotBoxClear(box.data());

@@ -5,6 +5,6 @@
 
 #include "tools/contents/product.h"
 
-// Returns the number of triangles and the box of a shape; -1 triangles and no box if the file can't
-// be read.
+// Returns the number of triangles in a shape file and the box around them. If the file can't be
+// read, the number is -1 and there is no box.
 ShapeFacts readShape(const std::filesystem::path& shape);

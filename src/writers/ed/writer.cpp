@@ -78,7 +78,8 @@ class Writer {
     states_.charSet = dpgWriterCharSetGet();
   }
 
-  // Returns false if writing failed. Errors other than those of the stream have been reported then.
+  // Writes the whole file. Returns false if that failed. Errors are reported, except those of the
+  // stream, which the caller has to check.
   bool write() {
     if (dpgWriterCharSetGet() == DPG_CHARSET_UTF8) isUtf8_ = true;
     return writeComponent(file_->top, 0) && good_ && states_.write(file_);
@@ -105,7 +106,8 @@ class Writer {
     put(letter + format(" %d %d 0 0 ", ++records_, parent) + text + "\n");
   }
 
-  // A property of a component. Its record is written together with its first value.
+  // A property of a component with one or more values. The property's own record is written
+  // together with its first value, so a property without values isn't written at all.
   class Property {
    public:
     Property(Writer* writer, int32_t component, std::string name, int32_t group = 0)
@@ -134,8 +136,9 @@ class Writer {
 
   // ---- The properties of a component
 
-  // Returns the name of a component. Reports an error and returns null if it has no name and isn't
-  // an instance of a part.
+  // Returns the name of a component. An instance without a name gets that of its part; the second
+  // one gets "_1" after it, the third one "_2" and so on. `buffer` stores such a name. Reports an
+  // error and returns null if there is no part, either.
   const char* nameOf(const dvfAssembly* node, std::string* buffer) {
     if (node->name) return node->name;
     if (!node->instanceOf) {
@@ -187,8 +190,9 @@ class Writer {
     if (source->form) putProperty(component, "ksSourceFormName", fromDapi(source->form));
   }
 
-  // Writes references to the author's states. A state that can't be written is reported and left
-  // out. Returns false if the whole job must end.
+  // Writes references to the files of a component's author states. These are presentations of the
+  // component that its author has saved, such as views. A state that can't be written is reported
+  // and left out. Returns false if the whole job must end.
   bool putStates(dvfAssembly* node, int32_t component, const char* name) {
     static const char* const kNames[] = {"__ks_modelviewstate", "__ks_modelexplodestate",
                                          "__ks_modelalternaterep", "__ks_modelsectioncut",
@@ -232,8 +236,8 @@ class Writer {
     }
   }
 
-  // The file format knows rotations, but no mirrors. So a mirrored component gets negative scale
-  // factors.
+  // Writes the position, rotation and scale of a component. The file format has no mirrored
+  // components, so they get negative scale factors.
   void putPlacement(const dvfAssembly* node, int32_t component, const char* name) {
     const double* matrix = node->transform;
     if (dmdMatrixIsIdentity(matrix) && node->instanceOf) matrix = node->instanceOf->transform;
@@ -388,7 +392,7 @@ class Writer {
   int32_t records_ = 0;
   dvfStateTexts states_;
   std::unordered_map<std::string, int32_t> groups_;  // record number of each attribute group
-  // Number of unnamed instances of each part so far.
+  // For each part: how many of its instances without a name have been written.
   std::unordered_map<const dvfAssembly*, int32_t> unnamed_;
 };
 

@@ -4,6 +4,6 @@
 
 struct dvfFile;
 
-// Writes the structure file. `mode` is 1 for the first viewers, 2 for those that know component
-// types and attribute groups. Returns 1 on success, 0 after it has reported an error.
+// Writes the structure file (.ed). `mode` is 1 for the oldest viewers, 2 for those that know
+// component types and attribute groups. Returns 1 on success, or 0 after reporting an error.
 int dvfEd1Write(dvfFile* file, int mode);

@@ -1,4 +1,5 @@
-// Registers all writers with the structure model, which chooses among them according to the recipe.
+// Registers the writers of all output formats. The settings of a job (its recipe) decide which of
+// them it uses.
 #pragma once
 
 void dvfWritersInit();

@@ -4,6 +4,7 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Writes the shape of a node. Returns 0 on success. A shape without triangles gets no file, which
-// is no error. Returns -1 if the node has no shape, or after it has reported an error.
+// Writes the triangles of a node's shape to a file. Returns 0 on success. A shape without triangles
+// gets no file, which is a success, too. Returns -1 if the node has no shape, or after reporting an
+// error.
 int dvfGbfShapeWrite(dvfFile* file, dvfAssembly* node);

@@ -28,8 +28,8 @@ std::string colourOf(const dappMaterial* material) {
   return text;
 }
 
-// Whether an appearance has a line pattern such as "D10U5": pen down for 10, up for 5. A pattern
-// without a gap is a solid line.
+// Returns true if an appearance has a line pattern such as "D10U5": dashes (pen down) that are
+// twice as long as the gaps (pen up). A pattern without gaps is a solid line.
 bool hasPattern(const dappAppearance* appearance) {
   const dappImageRef* pattern = appearance->imageRef;
   return pattern && pattern->name && std::string(pattern->name).find('U') != std::string::npos;
@@ -41,7 +41,8 @@ int find(const std::vector<std::string>& texts, const std::string& text) {
   return found == texts.end() ? -1 : static_cast<int>(found - texts.begin());
 }
 
-// Returns the lengths of dashes and gaps in alternation, starting with a dash; -1 stands for a dot.
+// Returns the lengths in a line pattern such as "D10U5", dashes and gaps in turn, beginning with a
+// dash. A dot has the length -1.
 std::vector<double> lengthsOf(const std::string& pattern) {
   std::vector<double> lengths;
   char previous = 'U';
@@ -70,7 +71,8 @@ std::vector<double> lengthsOf(const std::string& pattern) {
   return lengths;
 }
 
-// Returns the lengths as percentages of the whole pattern, as plotters need them.
+// Returns the dashes and gaps of a line pattern as percentages of its whole length, such as
+// ",66.6667,33.3333". Plotters need them so.
 std::string sharesOf(const std::string& pattern) {
   std::vector<double> lengths = lengthsOf(pattern);
   double total = 0;

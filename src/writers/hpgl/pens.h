@@ -18,22 +18,24 @@ struct Stroke {
 
 class Pens {
  public:
-  // Registers the pen and line type that a group needs. Call this for all groups before header().
+  // Adds the pen and line type that a group (lines and triangles with the same appearance) needs to
+  // those that header() defines. So call this for all groups before header().
   void collect(const dotGroup* group);
 
   // Returns the commands that define the pens and line types: "PC0,0,0,0PC1,254,254,254UL1,..."
   std::string header() const;
   int count() const { return static_cast<int>(pens_.size()); }
 
-  // Whether triangles are drawn. If some group has no appearance of its own, they aren't, since
-  // they would cover the lines of the whole drawing.
+  // Returns true if triangles are drawn. Returns false if any group has the default appearance,
+  // which stands for wireframe: then only lines are drawn, because filled triangles would hide
+  // them.
   bool drawsTriangles() const { return !hasDefault_; }
 
   // Returns the appearance with which a group is drawn, or null if there is none.
   const dappAppearance* lookOf(const dotGroup* group) const;
   Stroke strokeOf(const dappAppearance* appearance) const;
 
-  // Returns the commands that select this pen, width and line type.
+  // Returns the plotter commands that select the pen, width and line type of `stroke`.
   std::string change(const Stroke& stroke);
 
  private:

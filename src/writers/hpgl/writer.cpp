@@ -44,8 +44,10 @@ struct View {
   Axis x, y;
 };
 
-// Chooses the axes of the drawing. In the recipe's code, bits 0 and 1 are the axis that points up,
-// bits 4 and 5 the axis that points to the right; bits 2 and 6 reverse these axes.
+// Chooses the direction from which the shape is drawn; `box` is its bounding box. The setting
+// "outputShapeDrawingAxis" can choose it by a number: bits 0 and 1 are the axis that points up,
+// bits 4 and 5 the axis that points to the right (0 is x, 1 is y, 2 is z). Bits 2 and 6 reverse
+// these axes. Otherwise the shape is drawn along its shortest side.
 View chooseView(const dvfFile* file, const float box[6]) {
   enum { X_AGAINST_Y = 1, X_AGAINST_Z = 2, Y_AGAINST_Z = 18 };
   const float x = box[3] - box[0], y = box[4] - box[1], z = box[5] - box[2];
@@ -90,7 +92,8 @@ class Drawing {
   }
 
  private:
-  // Visits all groups in full detail, including those of annotations that lie in a plane.
+  // Calls `action` for all groups of triangles and lines in full detail, including those of
+  // annotations that lie in a plane.
   template <class Action>
   void forEachGroup(Action action) const {
     for (const dvfBody* body = shape_->bodies; body; body = body->next) {

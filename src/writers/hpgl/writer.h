@@ -5,6 +5,6 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Draws the shape of a node and registers the drawing as a viewable of the node. Returns 0 on
-// success. Returns -1 if the node has no shape, or after it has reported an error.
+// Draws the shape of a node to a file, and adds the file to the node's list of drawings. Returns 0
+// on success. Returns -1 if the node has no shape, or after reporting an error.
 int dvfHpglShapeWrite(dvfFile* file, dvfAssembly* node);

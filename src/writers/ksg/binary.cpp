@@ -28,7 +28,8 @@ void putRun(std::string* bytes, Run* run, int width, const Indices& indices, uin
 
 int bytesOf(uint64_t number) { return (std::bit_width(number) + 7) / 8; }
 
-// How the indices of a mesh or an edge line are stored: relative to `base`, in `width` bytes.
+// Says how the vertex indices of a mesh or an edge line are stored: as differences from `base`, the
+// lowest index, in `width` bytes each.
 struct Window {
   uint32_t base;
   int width;
@@ -72,7 +73,8 @@ class BinaryWriter {
   // ---- Functions called by putParts
 
   void openLook(const Look& look) {
-    // A wireframe uses only plain vertices, which are list 0.
+    // A wireframe needs no number of a vertex list, since it only uses plain vertices (positions
+    // without normals or colours), which are list 0.
     if (look.isWireframe) return open(WIREFRAME);
     std::string data;
     uint32_t flags = 0;
@@ -192,8 +194,8 @@ class BinaryWriter {
 
   // ---- Vertices
 
-  // Returns the number of a vertex list in the file. Empty lists aren't written, so they aren't
-  // counted.
+  // Returns the number that a vertex list has in the file. Empty lists aren't written and don't
+  // count.
   uint32_t numberOf(ListKind kind) const {
     return static_cast<uint32_t>(std::count_if(scene_.lists, scene_.lists + kind,
                                                [](const auto& l) { return !l.positions.empty(); }));
@@ -264,9 +266,9 @@ class BinaryWriter {
       std::string data;
       Run run(window.width);
       const bool isList = primitives.tag == SINGLE_TRIANGLES || primitives.tag == SINGLE_LINES;
-      // Vertices of a single triangle or line.
+      // The number of vertices that a single triangle or line has.
       const size_t each = primitives.tag == SINGLE_TRIANGLES ? 3 : 2;
-      // A chain has this many vertices more than triangles or lines.
+      // In a strip, fan or polyline, there are this many more vertices than triangles or lines.
       const size_t more = primitives.tag == POLYLINES ? 1 : 2;
       if (!isList) putVarint(&data, primitives.chains.size());
       for (const Indices& chain : primitives.chains) {

@@ -91,36 +91,47 @@ enum TagWord : uint16_t {
 
 enum Flag : uint32_t {
   NO_FLAGS = 0,
-  // Flags of APPEARANCE
+  // Flags of the record APPEARANCE. Most say that the record contains a value.
   BASE_COLOUR = 0x1,  // ambient colour; the diffuse colour is 0.85 times as bright
   AMBIENT = 0x2,
   DIFFUSE = 0x4,
   EMISSIVE = 0x8,
   SPECULAR = 0x10,  // specular colour and shininess
   OPACITY = 0x20,
-  // Flags of LAYER and NUMBERED_LAYER
+  // Flag of the records LAYER and NUMBERED_LAYER, which contain the name or the number of a layer.
+  // It means that the layer isn't visible.
   HIDDEN = 0x1,
-  // Flags of POOL
+  // Flags of the record POOL, which contains the positions of all vertices. Plain vertices are
+  // those without a normal and colour.
   HAS_PLAIN_VERTICES = 0x1,
-  // Flags of VERTICES
+  // Flags of the record VERTICES, a list of vertices. They say what each vertex has in addition to
+  // its position.
   HAS_NORMALS = 0x1,
   HAS_COLOURS = 0x2,
-  // Flags of BODY
+  // Flags of the record BODY, which contains the meshes of a body. With BODY_LAYER or
+  // BODY_LAYER_GROUP, it also contains the index of the layer or group of layers to which the body
+  // belongs.
   IS_SOLID = 0x1,
   IS_DATUM = 0x2,
   IS_SINGLE_SIDED = 0x4,
   BODY_LAYER = 0x10,
   BODY_LAYER_GROUP = 0x20,
-  // Flags of MESH_GROUP
+  // Flags of the record MESH_GROUP, which contains meshes with the same appearance. They say which
+  // numbers it begins with: those of a list of vertices, an appearance, a layer or a group of
+  // layers.
   GROUP_LIST = 0x1,
   GROUP_APPEARANCE = 0x2,
   GROUP_LAYER = 0x4,
   GROUP_LAYER_GROUP = 0x8,
-  // Flags of MESH, TRIANGLES, LINES and FACE
+  // Flags of the records MESH, TRIANGLES, LINES and FACE, which contain triangles and lines. They
+  // say which values come first: the lowest vertex index, the number of bytes for each index, and
+  // the indices of the edges around a face.
   MESH_BASE = 0x1,
   MESH_WIDTH = 0x2,
   FACE_EDGE_LINES = 0x4,
-  // Flags of WIREFRAME and EDGE_LINE
+  // Flags of the records WIREFRAME and EDGE_LINE, which contain edges. They say which values the
+  // record contains: the number of a list of vertices, the lowest vertex index, the number of bytes
+  // for each index, and the points of an edge.
   LINE_LIST = 0x1,
   LINE_BASE = 0x2,
   LINE_WIDTH = 0x4,
@@ -135,10 +146,10 @@ constexpr struct {
                        {DIFFUSE, "diffuse_color", 3},  {EMISSIVE, "emissive_color", 3},
                        {SPECULAR, "specularity", 4},   {OPACITY, "opacity", 1}};
 
-// Values of the fields that an appearance doesn't contain.
+// The colours and shininess of an appearance whose record doesn't contain them.
 constexpr float kAmbient = 1, kDiffuse = 0.85f, kSpecular = 0.8f, kShininess = 32;
 
-// Positions are rounded to one of 2^24 values along each side of the bounding box.
+// Positions of vertices are rounded to one of 2^24 values along each side of the bounding box.
 constexpr double kPoolSteps = 0xFFFFFF;
 
 // Returns how many bytes are necessary for `count` different indices.
@@ -146,7 +157,8 @@ constexpr int widthOf(uint64_t count) {
   return count <= 1u << 8 ? 1 : count <= 1u << 16 ? 2 : count <= 1u << 24 ? 3 : 4;
 }
 
-// Converts indices to the stored differences and back. One object is used for a whole run.
+// Converts a list of indices to the differences that the file contains, or back. Use one object for
+// a whole list (run).
 class Run {
  public:
   explicit Run(int width) : mask_(width >= 4 ? ~0u : (1u << 8 * width) - 1) {}

@@ -25,12 +25,14 @@ bool hasTriangles(const dotGroup* group) {
   return group->triangles || group->strips || group->fans;
 }
 
-// Whether a group contains only triangles. Such a group is written as TRIANGLES.
+// Returns true if a group contains triangles and nothing else. It is then written as the record
+// TRIANGLES. The record MESH can also contain lines.
 bool isTrianglesOnly(const dotGroup* group) {
   return !group->lines && !group->points && !group->texts;
 }
 
-// Whether a face is written together with the edges around it.
+// Returns true if a face is written as the record FACE, which refers to the edges around it. That
+// is possible if all triangles of the face have the same appearance.
 bool isBounded(const dglFace* face) {
   if (!face->surface) return false;
   if (!face->tessellation || !face->tessellation->lods) return true;
@@ -95,8 +97,9 @@ class Collector {
     return known->second;
   }
 
-  // Returns the index of a vertex in its list, and adds it if necessary. Plain vertices at the same
-  // position are the same vertex.
+  // Returns the index of a vertex in one of the three vertex lists, and adds the vertex if the list
+  // doesn't have it. `kind` chooses the list: for vertices with a normal, with a colour, or with
+  // neither (plain ones). All plain vertices at the same position count as one.
   uint32_t numberOf(const dotVertex* vertex, ListKind kind) {
     VertexList& list = scene_.lists[kind];
     const void* key = kind == PLAIN ? static_cast<const void*>(vertex->coord) : vertex;
@@ -180,13 +183,16 @@ class Collector {
     }
   }
 
-  // Adds the groups in full detail as meshes. Returns false if there are none.
+  // Adds the triangles and lines in full detail as meshes, which belong to `layers`. For a face,
+  // `edgeLines` are the indices of the polylines around it. Returns false if there is nothing in
+  // full detail.
   bool addMeshes(const dotLodSet* set, const LayerUse& layers, const Indices* edgeLines = nullptr) {
     bool hasGroup = false;
     writers::forEachFullGroup(set, [&](const dotGroup* group) {
       hasGroup = true;
       if (!hasTriangles(group) && !group->lines) return;
-      // A group without an appearance of its own contains edges, unless it has triangles.
+      // A group that has neither triangles nor an appearance of its own contains the edges of the
+      // shape.
       const bool isWireframe = group->appearance == dotDefaultAppearance && !hasTriangles(group);
       if (isWireframe && !(file_->outputFlags & DVF_OUTPUT_WIREFRAME)) return;
       Part part{MESH};
@@ -215,7 +221,8 @@ class Collector {
 
   // ---- Edges
 
-  // Joins the lines of a group to a single chain, as far as they are connected.
+  // Joins the lines of an edge to a single polyline, as far as they are connected. Returns its
+  // vertices.
   static Vertices chainOf(const dotGroup* group) {
     const std::vector<Vertices> lines = writers::linesOf(group);
     Vertices chain = lines.front();
@@ -237,8 +244,8 @@ class Collector {
     return chain;
   }
 
-  // Returns the index of an edge line, and adds the line if necessary. It has no points if the file
-  // contains no wireframes.
+  // Returns the index of the polyline for an edge, and adds it if it is new. It has no points if
+  // the job's settings don't ask for wireframes.
   uint32_t edgeLineOf(const dglMSCurve* edge) {
     const auto [known, isNew] = edgeLines_.emplace(edge, static_cast<uint32_t>(edgeLines_.size()));
     if (!isNew) return known->second;
@@ -310,7 +317,7 @@ class Collector {
   std::map<Indices, uint32_t> layerGroups_;
   std::unordered_map<const dglMSCurve*, uint32_t> edgeLines_;
 
-  // State for the current body
+  // The members below describe the body that is being converted.
   Body* body_ = nullptr;
   const writers::Placement* placement_ = nullptr;
   float transform_[16];

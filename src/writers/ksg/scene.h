@@ -30,7 +30,7 @@ struct LayerUse {
   bool operator==(const LayerUse&) const = default;
 };
 
-// The common properties of all meshes in one MESH_GROUP or WIREFRAME.
+// What meshes must have in common to be written into the same record, a MESH_GROUP or a WIREFRAME.
 struct Look {
   bool isWireframe = false;
   ListKind list = PLAIN;
@@ -41,12 +41,13 @@ struct Look {
 
 struct Primitives {
   Tag tag;
-  // Indices of vertices; single triangles or lines are all in one chain.
+  // Lists of vertex indices: one for each strip, fan or polyline. Single triangles or lines are all
+  // in one list.
   std::vector<Indices> chains;
 };
 
-// A mesh. With the tag EDGE_LINE it is an edge, which has one polyline of plain vertices or
-// nothing.
+// A mesh, the mesh of a face, or (with the tag EDGE_LINE) an edge. An edge has one polyline of
+// vertices without normals, or nothing.
 struct Part {
   Tag tag;
   Look look = {};
@@ -66,11 +67,12 @@ struct Layer {
 };
 
 struct Scene {
-  // The material of each appearance in use; null if the appearance has none.
+  // The material of each appearance in use, or null if the appearance has none.
   std::vector<const dappMaterial*> materials;
   std::vector<Layer> layers;
   std::vector<Indices> layerGroups;
-  // The positions of plain vertices come first, in their order.
+  // The positions of all vertices. First come those of the vertices without normals and colours, in
+  // the same order as in the list of these vertices.
   std::vector<std::array<float, 3>> positions;
   VertexList lists[kListKinds];
   std::vector<Body> bodies;
@@ -78,17 +80,18 @@ struct Scene {
 
 Scene sceneOf(const dvfFile* file, const dvfShape* shape);
 
-// Returns the values that must be stored for a material, with their indices in kMaterialFields.
-// Empty if `material` is null.
+// The values of a material that must be stored, since they aren't the defaults. `field` is an index
+// in kMaterialFields. valuesOf returns an empty list if `material` is null.
 struct MaterialValues {
   size_t field;
   std::array<float, 4> values;
 };
 std::vector<MaterialValues> valuesOf(const dappMaterial* material);
 
-// Writes the parts of a body. Successive parts with the same Look are put into one group. Edge
-// lines may be inside a mesh group, but not inside a wireframe. `Output` must have the functions
-// openLook, closeLook, putEdgeLine and putMesh.
+// Writes the meshes and edges of a body. Successive meshes are put into one group if they have the
+// same Look, which means the same appearance, layers and kind of vertices. Edges may be inside a
+// group of meshes, but not inside a wireframe. `Output` must have the functions openLook,
+// closeLook, putEdgeLine and putMesh.
 template <class Output>
 void putParts(const Body& body, Output* output) {
   const Look* open = nullptr;
@@ -112,7 +115,7 @@ void putParts(const Body& body, Output* output) {
   close();
 }
 
-// binarySection returns the whole section of a binary file, textFile the whole text file.
+// Convert the scene to the section of a binary file, or to a whole text file.
 std::string binarySection(const Scene& scene);
 std::string textFile(const Scene& scene);
 

@@ -31,8 +31,8 @@ void writeHeader(dfuFile* stream, int64_t start, int64_t size) {
   dfuFileWriteUInt(stream, static_cast<uint32_t>(size));
 }
 
-// Writes the binary file. The header contains the size of the compressed section, so it is written
-// once more at the end. Returns false after it has reported an error.
+// Writes the binary file. Its header contains the size of the compressed section, which is known
+// only at the end, so the header is then written once more. Returns false after reporting an error.
 bool writeBinary(dfuFile* stream, const std::string& path, const std::string& section) {
   const auto fail = [&](int32_t code, const char* what) {
     dpgError(code, 1, "Failed to write %s of [%s]: %s\n", what, path.c_str(),

@@ -5,6 +5,7 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Writes the shape of a node, as text if the recipe requires it. Returns 0 on success, -1 after it
-// has reported an error. A node without a shape gets no file, which is no error.
+// Writes the shape of a node to a file, in text form if the job's settings ask for that. Returns 0
+// on success, or -1 after reporting an error. A node without a shape gets no file, which is a
+// success, too.
 int dvfKsgShapeWrite(dvfFile* file, dvfAssembly* node);

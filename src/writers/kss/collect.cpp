@@ -124,8 +124,8 @@ bool equal(const float (&a)[N], const float (&b)[N]) {
   return std::equal(a, a + N, b);
 }
 
-// Adds the values that differ from the defaults. The diffuse colour isn't written if it results
-// from the ambient one.
+// Adds those colours of a material to the element that differ from the defaults. The diffuse colour
+// is also left out if it is 0.85 times the ambient one, since readers then compute it.
 void addMaterial(Element* element, const dappMaterial& material) {
   constexpr float kAmbient[3] = {1, 1, 1};
   constexpr float kDiffuse[3] = {0.85f, 0.85f, 0.85f};

@@ -23,9 +23,11 @@
 namespace kss {
 namespace {
 
-// Flag of a dvfComponentOverride: the override doesn't apply to the component's children.
+// A component can give another appearance to a component below it (dvfComponentOverride). This flag
+// means that the children of that component keep their own appearance.
 constexpr uint32_t kNotBelow = 1;
-// Modes of the driver in which each level of the product gets its own file.
+// The function dvfDriver.singleLevelModeGet tells how the job divides an assembly into files. With
+// these two results, each level of the assembly gets a structure file of its own.
 constexpr int32_t kSingleLevel = 1, kViewSingle = 3;
 
 void addUnit(Element* element, uint32_t mask, const char* name, uint8_t unit) {
@@ -253,7 +255,8 @@ bool writeComponent(Context* context, dvfAssembly* node) {
   return false;
 }
 
-// Writes a reference to a component that has its own structure file.
+// Writes a reference to a component that has its own structure file. Returns false after reporting
+// an error.
 bool writeProxy(Context* context, const dvfAssembly* node) {
   const dvfSource& source = *node->source;
   Element element(&context->output, kComponentProxy);

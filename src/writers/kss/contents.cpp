@@ -85,8 +85,8 @@ std::vector<std::string> readSymbols(const std::string& section) {
 
 bool isState(uint32_t code) { return code >= kViewState.code && code <= kSequence.code; }
 
-// Reads the structure section. A component stands before those that contain it, so the last one is
-// the top.
+// Reads the names in the structure section, which lists the components. Each component comes before
+// those that contain it, so the last one is the top component.
 void readStructure(const std::string& section, const std::vector<std::string>& symbols,
                    dvfStructureContents* contents) {
   const auto text = [&](Bytes* body) {
@@ -179,8 +179,10 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
   }
 }
 
-// Files of the oldest version name some states in a text file beside them (see dvfStateTexts), each
-// in a line such as "0<@@>top<@@>model<@@><@@>APART<@@>top.ksa<@@>1".
+// Reads the names of the files with author states (saved presentations of components) from the text
+// file beside a structure file. Only structure files of the oldest version have such a text file.
+// The name is the last field but one of each line, here "top.ksa":
+// "0<@@>top<@@>model<@@><@@>APART<@@>top.ksa<@@>1".
 void readStateTexts(const char* path, dvfStructureContents* contents) {
   const std::string structure = path, base = structure.substr(0, structure.rfind('.'));
   contents->shapes.push_back(dpgFileNameSkipPath((base + ".etb").c_str()));

@@ -20,7 +20,8 @@ void appendRaw(std::string* bytes, const T* values, size_t count) {
 
 int bytesOf(uint32_t value) { return (std::bit_width(value) + 7) / 8; }
 
-// Escapes a text for an XML attribute. Control bytes aren't allowed in XML and become '?'.
+// Replaces the characters in a text that have a special meaning in an XML attribute, such as '<' by
+// "&lt;". Control bytes aren't allowed in XML and become '?'.
 std::string escape(std::string_view text) {
   std::string result;
   for (const char c : charactersOf(text)) {

@@ -55,8 +55,8 @@ inline constexpr Tag kExplodeState = {0x36, "model_explode_state"};
 inline constexpr Tag kSectionCut = {0x37, "model_section_cut"};
 inline constexpr Tag kSequence = {0x38, "model_sequence"};
 
-// Texts of at least three bytes that occur more than once. The binary form stores them only once.
-// All texts are UTF-8.
+// The texts that occur more than once in a file, if they have at least three bytes. The binary form
+// stores them only once, in a table. All texts are UTF-8.
 class Symbols {
  public:
   void offer(const char* text);
@@ -70,7 +70,8 @@ class Symbols {
     using is_transparent = void;
     size_t operator()(std::string_view text) const { return std::hash<std::string_view>()(text); }
   };
-  // Maps a text to its index, or to -1 if it has occurred only once.
+  // All texts so far. The value is the index in the table, or -1 if the text has occurred only
+  // once.
   std::unordered_map<std::string, int, Hash, std::equal_to<>> seen_;
   std::vector<const std::string*> list_;
   uint32_t bytes_ = 0;
@@ -84,9 +85,10 @@ struct Output {
   Symbols symbols;                // used in binary files
 };
 
-// Collects the attributes of one element and writes the element. Attributes must be added in the
-// order of the format. `mask` is the bit of an optional attribute and 0 for a required one; the
-// bits must ascend. Texts are UTF-8; a null pointer is written as an empty text.
+// Collects the attributes of one element and writes the element. Add the attributes in the order of
+// the file format. `mask` is 0 for a required attribute; for an optional one it is the bit that
+// says that the attribute is present. These bits must ascend. Texts are UTF-8; a null pointer is
+// written as an empty text.
 class Element {
  public:
   Element(Output* output, Tag tag) : output_(*output), tag_(tag) {}
@@ -104,17 +106,19 @@ class Element {
   void symbolText(uint32_t mask, const char* name, const char* text);  // the text may be a symbol
 
   void symbolDefinition(std::string_view text);  // binary form only
-  // XML only; `value` must be escaped already.
+  // Adds an attribute whose value is already escaped for XML. Call this only if the file is written
+  // as XML, not in binary form.
   void escaped(const char* name, std::string_view value);
 
-  // Add parallel lists of values. The binary form stores texts[0], numbers[0], texts[1] and so on.
-  // The XML form has one attribute for each list, with commas between the values.
+  // textList adds a list of texts to the element, and pairList a list of texts with a number for
+  // each. The binary form stores each number behind its text. The XML form has one attribute for
+  // the texts and one for the numbers, with commas between the values.
   void textList(const char* name, std::span<const std::string> texts);
   void pairList(const char* name, std::span<const std::string> texts, const char* numberName,
                 std::span<const uint32_t> numbers);
 
-  // Writes the element. Returns false if that failed. With `children`, the element stays open until
-  // end() is called.
+  // Writes the element and its attributes. With `children`, the element stays open for child
+  // elements until end() is called. Returns false if writing failed.
   bool write(bool children = false);
 
  private:
@@ -129,8 +133,8 @@ class Element {
 
 bool end(Output* output, const Tag& tag);
 
-// Replaces everything that XML can't contain, apart from control bytes, by '?': bytes that aren't
-// valid UTF-8, and the characters U+FFFE and U+FFFF.
+// Returns the text with '?' in place of everything that XML can't contain: bytes that aren't valid
+// UTF-8, and the characters U+FFFE and U+FFFF. Control bytes are left as they are.
 std::string charactersOf(std::string_view text);
 
 // Appends a number with seven bits in each byte, the lowest first; bit 7 is set if another byte

@@ -26,8 +26,9 @@ bool writeReference(Context* context, const Tag& tag, int32_t offset) {
   return element.write(true);
 }
 
-// Closes and opens reference elements so that the next properties belong to this component and
-// instance; -1 stands for none.
+// Writes the elements that say to which component and instance the next properties belong; -1
+// stands for none. Elements of the previous component or instance are closed first. Returns false
+// after reporting an error.
 bool setReference(Context* context, int32_t component, int32_t instance) {
   Output* output = &context->output;
   if (component != context->currentComponent) {
@@ -59,7 +60,9 @@ bool setReference(Context* context, int32_t component, int32_t instance) {
   return true;
 }
 
-// Writes one property. `name` and `value` are UTF-8.
+// Writes a single property, which is an attribute of a component. `name` and `value` are UTF-8.
+// `flags` are the attribute's flags, of which one is stored in the file. Returns false after
+// reporting an error.
 bool writeProperty(Context* context, const char* name, const char* value, uint32_t flags) {
   Element element(&context->output, kProperty);
   if (context->mode >= MODE_V3) element.mark(flags & kCarriedFlag);
@@ -102,8 +105,9 @@ bool writeGenerated(Context* context, const dvfAssembly* node) {
          (!form || writeProperty(context, "Source_form_name", dpgStringDapiToUtf8(form), 0));
 }
 
-// Adds properties to their section. There is no section for the key if none of its attributes has a
-// name and a value.
+// Adds the properties of a component to the section of the file for one attribute group. `key`
+// identifies that section. It doesn't exist if none of the group's attributes has a name and a
+// value; then this function does nothing.
 void add(Context* context, const PropertiesKey& key, const Properties& properties) {
   if (properties.attributes && properties.attributes->count == 0) return;
   const auto section = context->properties.find(key);

@@ -1,5 +1,6 @@
-// Writes what author states say about components: a tree of entries with the same structure as the
-// product, in which components are identified by their ids.
+// Writes the entries of author states, which are saved presentations of a model. Each entry says
+// what a state changes about one component. The entries form a tree like that of the product, in
+// which components are identified by their ids.
 #include <algorithm>
 #include <numbers>
 #include <utility>
@@ -26,7 +27,8 @@ namespace {
 
 constexpr const char* kAxes[] = {"x", "y", "z"};
 
-// Returns the word for a display mode, or null if there is none.
+// Returns the word by which the file names a display mode, such as "wireframe", or null for an
+// unknown mode.
 const char* renderMode(uint32_t mode) {
   static const char* const kWords[] = {nullptr,     "shaded",        "transparent",
                                        "wireframe", "wireframe_hlr", "wireframe_hlg"};
@@ -168,7 +170,8 @@ bool writeSections(StateWriter* writer, const dvfSection* section) {
   return true;
 }
 
-// Returns the placement of a moved text as twelve numbers, or "" if it wasn't moved.
+// Returns the placement of a moved text, or "" if it wasn't moved: the twelve numbers in the first
+// three columns of its matrix, row by row.
 std::string movedText(const dvfPmiState* pmi) {
   if (!(pmi->flags & DVF_PMI_STATE_TRANSFORM) || !pmi->transform) return "";
   double matrix[16];
@@ -339,7 +342,9 @@ const dvfAssembly* findComponent(const dvfAssembly* within, const char* id) {
   return nullptr;
 }
 
-// Finds the component of an entry, starting from the component to which the topmost entry belongs.
+// An author state is a saved presentation of a component, and its entries are for the components
+// within that. Returns the component to which an entry belongs, or null if it isn't found. The
+// search goes down from the component to which the topmost entry belongs.
 const dvfAssembly* componentOf(const StateWriter& writer, const dvfStateNode* node) {
   std::vector<const dvfStateNode*> path;
   for (; node->idKind != DVF_STATE_ID_NONE && node->flags & DVF_STATE_NODE_HAS_PARENT;
@@ -354,7 +359,8 @@ const dvfAssembly* componentOf(const StateWriter& writer, const dvfStateNode* no
   return component;
 }
 
-// Finds a representation of a component by its id. Returns null if there is none or if it is empty.
+// Returns the simplified or alternative form (representation) of a component that has this id.
+// Returns null if there is none or if it is empty.
 const dvfStateItem* findRepresentation(const dvfAssembly* component, const char* id) {
   const dvfStateItem* item = dvfAssemblyDetailsGet(component).stateItems;
   if (!item && component->instanceOf) {
@@ -369,8 +375,9 @@ const dvfStateItem* findRepresentation(const dvfAssembly* component, const char*
   return nullptr;
 }
 
-// Writes an entry whose component is shown in another representation. The entries of that
-// representation replace the entry's own children.
+// Writes an entry of an author state (a saved presentation of a component). The entry shows its
+// component in another representation, such as a simplified one. The entries of that representation
+// are written in place of the entry's own children. Returns false if writing failed.
 bool writeResolvedNode(StateWriter* writer, const dvfStateNode* node) {
   const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(node);
   const dvfAssembly* component = componentOf(*writer, node);

@@ -31,7 +31,9 @@ const char* word(uint8_t type) {
   return type < std::size(kWords) ? kWords[type] : nullptr;
 }
 
-// Checks the document before its file is created. Returns false after it has reported an error.
+// Checks an author state, a saved presentation of a component, before its file is created. Returns
+// false, after reporting an error, if the state has no content, or if its kind or the type of one
+// of its items is missing or unknown.
 bool isWritable(const dvfStateItem* item) {
   if (!item->group) {
     dpgError(11078, 1, "AS File is NULL - cannot write\n");
@@ -67,8 +69,9 @@ void addTime(Element* element, const dvfState* state) {
   }
 }
 
-// Writes the text of a script. There is no blank between the text and its tags, since blanks would
-// belong to the text.
+// Writes the text of a script, which belongs to an author state (a saved presentation of a
+// component). No blank may stand between the text and the XML tags around it, since it would belong
+// to the text. Returns false if writing failed.
 bool writeBody(Output* output, const dvfScriptBody* body) {
   std::string line(output->indentation, ' ');
   line += "<body";
@@ -133,8 +136,9 @@ struct AppearanceLinks {
   static const dappAppearance* object(const dvfAppearanceState* look) { return look->appearance; }
 };
 
-// Writes the table of appearances. Only combined states have one; in other states no entry refers
-// to an appearance.
+// Writes the table of the appearances that author states give to components. Only documents with
+// combined states have this table; these join several saved presentations, such as a view and a
+// section. Returns false if writing failed.
 bool writeAppearances(StateWriter* writer, const dvfStateItem* item) {
   if (item->kind != DVF_STATE_KIND_COMBINED) return true;
   const dvfState* states = item->group->states;
@@ -159,7 +163,8 @@ StateVocabulary vocabularyOf(const dvfFile* file, const dvfStateGroup* group) {
   return dvfFileIsKStelOutput(file->recipe->adapter) ? STATES_WITH_OBJECTS : STATES_NEW;
 }
 
-// Creates the file and writes the document. Returns false after it has reported an error.
+// Creates the file for an author state, a saved presentation of a component, and writes its
+// content. Returns false after it has reported an error.
 bool writeFile(dvfFile* file, StateWriter* writer, const dvfStateItem* item) {
   const std::string name = dvfFileOutputPath(file, item->fileName, nullptr);
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);

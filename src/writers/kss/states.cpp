@@ -1,5 +1,5 @@
-// Writes the references from structure files to author states, and the text file that older
-// structure files use instead.
+// Writes the references from structure files to author states, which are saved presentations of a
+// component, and the text file that older structure files use instead.
 #include <algorithm>
 #include <cerrno>
 
@@ -25,7 +25,8 @@ bool dvfAuthorStateIsWritten(const dvfStateItem* item) {
 }
 
 bool dvfAuthorStatePrepare(dvfFile* file, dvfAssembly* node, dvfStateItem* item) {
-  // Counter for the names of states; viewables use other counters.
+  // Selects the counter from which the files of author states (saved presentations of a component)
+  // get unique names. Drawings and documents use other counters.
   constexpr int32_t kStateNames = 0;
   if (item->kind < DVF_STATE_KIND_OLD_REPRESENTATION || item->kind > DVF_STATE_KIND_SEQUENCE) {
     dpgError(11089, 1, "dvf Author State file type has not been set\n");
@@ -44,7 +45,10 @@ bool dvfAuthorStatePrepare(dvfFile* file, dvfAssembly* node, dvfStateItem* item)
   return true;
 }
 
-// Writes "model" and 1, or "ads" and 5: readers search for these values.
+// Adds a line about an author state, a saved presentation of a component, to the text file that old
+// viewers read. Returns false if these viewers don't know this kind of state. A line that contains
+// the word "model" must end with 1, and one with "ads" with 5, because the viewers search for
+// these.
 bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem* item,
                         const std::string& reference) {
   if (item->kind > DVF_STATE_KIND_OLD_SEQUENCE) return false;
@@ -91,7 +95,8 @@ const Tag& tagOf(uint8_t kind) {
 
 bool writeState(Context* context, dvfAssembly* node, dvfStateItem* item) {
   if (!dvfAuthorStatePrepare(context->file, node, item)) return false;
-  // In MODE_V2 the text file assigns all states to the component 0.
+  // Files of the oldest version come with a separate text file that lists the states. It assigns
+  // all of them to component 0.
   const std::string file = reference(*context, item->fileName);
   if (context->mode == MODE_V2 && context->stateTexts.add(0, node->name, item, file)) return true;
 

@@ -14,8 +14,8 @@
 namespace kss {
 namespace {
 
-// Values of the recipe's setting "outputKStel": the first viewers that know sheets and circuit
-// boards, and the first that know schematics.
+// Versions of the viewer, as the job's setting "outputKStel" gives them: the first one that knows
+// drawing sheets and circuit boards, and the first one that knows schematics.
 constexpr int32_t kSheets = 911, kSchematics = 1500;
 
 constexpr Tag kSources[] = {{0x00, nullptr},

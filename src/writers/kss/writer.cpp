@@ -36,8 +36,9 @@ const char* version(Mode mode) {
   return kVersions[mode - MODE_V2];
 }
 
-// Returns everything between the magic and the first section. Its size is the same whatever the
-// offsets are.
+// Returns the index of a binary file: everything between its first ten bytes and the first section.
+// The index has the same size before and after the offsets of the sections are known. `end` is the
+// length of the file.
 std::string index(const Context& context, int64_t end) {
   const auto append = [](std::string* bytes, int64_t value, int count) {
     for (int i = 0; i < count; i++) *bytes += static_cast<char>(value >> (8 * i));
@@ -110,7 +111,8 @@ bool writeStructure(Context* context) {
   return false;
 }
 
-// Ends an XML document, or writes the offsets into the index of a binary file.
+// Completes the file: writes the last tag of an XML file, or the offsets of the sections into the
+// index of a binary file. Returns false after reporting an error.
 bool complete(Context* context) {
   if (context->output.xml) return put(*context, "</KS_FILE>\n");
   int64_t end = 0;

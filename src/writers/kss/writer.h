@@ -4,11 +4,11 @@
 struct dvfFile;
 struct dvfStructureContents;
 
-// Writes the structure file. The modes 2 to 8 write the versions "0202", "0202", "0301", "0301",
-// "0302", "0303" and "0304". Returns 1 on success. Otherwise it has reported an error and leaves no
+// Writes the structure file. `mode` chooses its version: 2 to 8 stand for "0202", "0202", "0301",
+// "0301", "0302", "0303" and "0304". Returns 1 on success. Otherwise reports an error and leaves no
 // file.
 int dvfEd2Write(dvfFile* file, int mode);
 
-// Reads the name of the top component and the names of all files to which a structure file refers.
-// Returns false if the file isn't a structure file or is damaged.
+// Reads the name of the top component in a structure file, and the names of all files to which it
+// refers. Returns false if the file isn't a structure file or is damaged.
 bool dvfEd2ReadContents(const char* path, dvfStructureContents* contents);

@@ -42,7 +42,8 @@ constexpr double kSameScale = 0.0001;
 constexpr char kListing[] = "_ps";
 constexpr char kNoPlace[] = "ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0";
 
-// Replaces characters that would end a line or a field.
+// Returns the text without characters that would end a line. `separator`, which would end a field,
+// becomes '_'.
 std::string field(const char* text, char separator = '\n') {
   std::string result = writers::languageText(text);
   for (char& c : result) {
@@ -56,7 +57,8 @@ class Listing {
  public:
   explicit Listing(const dvfFile* file) : file_(file) {}
 
-  // Adds a component and everything below it. Returns false after it has reported an error.
+  // Writes a component and everything below it. `order` is its position among the components of
+  // `parent`. Returns false after reporting an error.
   bool putComponent(const dvfAssembly* node, const std::string& parent, size_t order);
   const std::string& text() const { return text_; }
 
@@ -116,14 +118,16 @@ void Listing::putAllAttributes(const dvfAssembly* node, const std::string& compo
   }
 }
 
-// Returns the path of a component's shape, or "" if it has none.
+// Returns the path of the file with a component's shape as the listing contains it: it begins with
+// the name of the product and has no extension. Returns "" if the component has no shape.
 std::string Listing::itemOf(const dvfAssembly* node) const {
   const dvfAssembly* definition = node->instanceOf;
   const bool isOfDefinition =
       !node->shapeFileName && definition && !(definition->flags & DVF_ASSEMBLY_LIBRARY);
   const dvfAssembly* owner = isOfDefinition ? definition : node;
   if (!owner->shapeFileName || (owner->flags & DVF_ASSEMBLY_NO_TRIANGLES)) return "";
-  // The path consists of the name of the product and the shape's path relative to the product.
+  // The path begins with the name of the product; then follows the shape's path relative to the
+  // product.
   const char* product = dpgEmptyIfNull(file_->outputName);
   std::string path = std::string(dpgFileNameSkipPath(product)) + "/" +
                      dvfFileOutputReference(file_, DVF_FOLDER_LISTING, product, DVF_FOLDER_LISTING,
@@ -167,7 +171,8 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
   dpgStrupr(item.data());
   std::replace(item.begin(), item.end(), '.', '@');
   std::replace(item.begin(), item.end(), '/', '.');
-  // If the product is linked to others, its own shape becomes a separate part below it.
+  // The component with the number 1 is the product itself. If it has a shape and also refers to
+  // other products, the shape isn't listed with the component, but as a separate part below it.
   const bool movesItem = number == 1 && !item.empty() && (file_->outputFlags & DVF_OUTPUT_LINK);
   put(item.empty() || movesItem ? "ITEM-NAME" : "ITEM-NAME " + item);
   putAllAttributes(node, name);
@@ -190,8 +195,8 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
   return true;
 }
 
-// Adds the children in order, but numbers them from the last to the first. Children with key frames
-// are left out.
+// Writes the children of a component in their order, but numbers them from the last to the first.
+// Children that move in an animation are left out. Returns false after reporting an error.
 bool Listing::putChildren(const std::vector<dvfAssembly*>& children, const std::string& parent,
                           size_t baseOrder) {
   const auto moves = [](const dvfAssembly* c) { return dvfAssemblyDetailsGet(c).keyFrames; };

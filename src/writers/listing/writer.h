@@ -4,5 +4,5 @@
 
 struct dvfFile;
 
-// Writes the listing. Returns 1 on success, 0 after it has reported an error.
+// Writes the listing. Returns 1 on success, or 0 after reporting an error.
 int dvfPsWrite(dvfFile* file);

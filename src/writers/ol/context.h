@@ -30,8 +30,9 @@ struct dvfShape;
 
 namespace ol {
 
-// All attributes of the shape, each with all its values. Every value is stored only once. Other
-// records refer to attributes and values by their indices in this table.
+// All attributes that occur in the shape, each with all its values. Every value is stored only
+// once. Records of faces and other elements refer to attributes and values by their indices in this
+// table.
 class AttributeTable {
  public:
   struct Attribute {
@@ -49,8 +50,8 @@ class AttributeTable {
   std::unordered_map<const dpgAttrKey*, int32_t> places_;
 };
 
-// A table of curves, numbered in the order of their first use. The members of a composite curve
-// come before it.
+// The curves to which records refer by number, in the order of their first use. A composite curve
+// comes after the curves of which it consists.
 class CurveTable {
  public:
   int32_t numberOf(const dglCurve* curve);  // returns -1 for null
@@ -70,20 +71,21 @@ struct Context : File {
   bool doubles;            // exact geometry is stored in double precision
   bool oneForm;            // planes, cylinders etc. get no equivalent NURB surface
 
-  // The appearances in use. Their numbers are set when the table is written; the appearance of the
-  // first face comes first.
+  // The appearances in use, with their numbers. The numbers are set when the table is written; the
+  // appearance of the first face comes first.
   std::unordered_map<const dappAppearance*, int32_t> appearances;
   const dappAppearance* firstAppearance = nullptr;
   AttributeTable attributes;
   std::unordered_set<std::string> seenTexts;  // used by share()
   size_t startedSections = 0;
-  // The line styles in use with their numbers, which are -1 until the table is written.
+  // The line styles in use, with their numbers, which are -1 until the table is written.
   std::unordered_map<const dglEdgeLineStyle*, int32_t> lineStyles;
 
   FaceForms faceForms;
   std::vector<const dvfContainer*> containers;  // all containers of the shape
 
-  // The edges, numbered in the order of their first use.
+  // The edges that have been written so far, with their numbers, which follow the order of their
+  // first use.
   std::unordered_map<const dglMSCurve*, int32_t> edges;
   std::unordered_map<const dglSurface*, int32_t> surfaces;
   CurveTable curves;  // curves in space
@@ -97,21 +99,26 @@ void writeTopology(Context* context);    // section 1
 void writeWireframes(Context* context);  // section 2
 void writeGeometry(Context* context);    // section 3, or 4 with double precision
 
-// For the datums and the markups of one container: the prepare... functions register what they need
-// in the tables of section 0, the write... functions write their records into the current shell.
+// Functions for the annotations and datums (reference points, axes and coordinate systems) of a
+// body, which are in its `container`. Call the prepare... functions first: they add everything to
+// which the records will refer to the tables in Context. The write... functions write the records
+// into the record that is open.
 void prepareDatums(Context* context, const dvfContainer* container);
 void writeDatums(Context* context, const dvfContainer* container);
 void prepareMarkups(Context* context, const dvfContainer* container);
 void writeMarkups(Context* context, const dvfContainer* container);
 
-// Starts the next section and opens its record. Close the record with close(&output).
+// Starts the next section of the shape file. The section is itself a record, which is left open so
+// that others can be written into it. Close it with close(&output).
 void startSection(Context* context);
 
-// Called by prepare(): registers an appearance to which a record will refer.
+// Adds an appearance to the table of appearances, to which the records of the file refer. Only
+// prepare() calls this, which collects the contents of the tables before anything is written.
 void use(Context* context, const dappAppearance* appearance);
 
-// Called by prepare(): registers a text that a record will contain as SharedText. Texts that occur
-// more than once are stored only once in the file.
+// Tells the output about a text that a record will contain. Texts that occur more than once are
+// stored only once in the file (SharedText), so they must be known before the first record is
+// written. Only prepare() calls this.
 void share(Context* context, const Text& text);
 
 Text text(const char* text);  // converts to the character set of the file; null becomes nullopt
@@ -120,19 +127,20 @@ void writeLineStyleUse(Context* context, const dglEdgeLineStyle* style);  // wri
 
 void writeMeshes(Context* context, const dotLodSet* set);  // writes nothing for null
 
-// Returns the number of an edge. If the edge had no number yet, it is appended to `added`, and the
-// caller must write the records of these edges next.
+// Returns the number of an edge. An edge without a number gets the next one and is appended to
+// `added`; the caller must then write the records of these edges.
 int32_t numberOf(Context* context, const dglMSCurve* edge, std::vector<const dglMSCurve*>* added);
 void writeEdges(Context* context, const std::vector<const dglMSCurve*>& edges);
 
-// Returns the loops of a face in the order of their numbers. The outer loop comes first if there is
-// one.
+// Returns the loops (closed borders) of a face in the order in which they are numbered: the outer
+// loop first, if there is one.
 std::vector<const dglLoop*> loopsOf(const dglFace* face);
 
-// These functions convert a curve or surface to its form in the file. Curves to which the form
-// refers are added to the table. `flat` is set for curves in the parameter plane of a surface.
+// Convert a curve or surface to its form in the file. Curves to which the result refers by number
+// are added to the table. `flat` is set for two-dimensional curves in the parameter plane of a
+// surface.
 CurveForm curveForm(CurveTable* table, const dglCurve* curve, bool flat);
-// Returns an empty form for null.
+// Converts a surface to its form in the file. Returns an empty form if `surface` is null.
 SurfaceForm surfaceForm(CurveTable* curves, const dglSurface* surface);
 
 // Returns the number by which records refer to an appearance: its index in the table, -1 for none,

@@ -24,8 +24,8 @@ void setLine(CurveForm* form, const dglCurveLine* line) {
   form->direction = std::to_array(line->direction);
 }
 
-// Makes a line start and end at the limits of its range. Lines in a parameter plane have no range
-// in the file.
+// Makes a line start and end at the limits of `range`. This is for lines in a parameter plane,
+// since the file stores no range for them.
 void cutToRange(CurveForm* line, const double range[2]) {
   for (int i = 0; i < 3; i++) {
     line->point[i] += range[0] * line->direction[i];

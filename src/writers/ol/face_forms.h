@@ -12,7 +12,8 @@ struct dglSettings;
 
 namespace ol {
 
-// Changes faces for writing. The destructor restores them.
+// Changes faces of the model so that they can be written to a shape file: reverses their borders
+// and adds NURB surfaces where necessary. The destructor undoes the changes.
 class FaceForms {
  public:
   FaceForms() = default;
@@ -21,8 +22,9 @@ class FaceForms {
 
   void turnLoops(dglFace* face);  // reverses the loops if the file needs it
 
-  // addNurb adds a NURB surface beside the face's own surface, if it can be computed. replaceByNurb
-  // makes it the main surface.
+  // Give a face a second surface, a NURB surface of the same shape. With addNurb, the face's own
+  // surface remains the first one; with replaceByNurb, the NURB surface becomes the first one.
+  // Nothing changes if no NURB surface can be computed. `limits` are the allowed deviations.
   void addNurb(dglFace* face, const dglSettings& limits);
   void replaceByNurb(dglFace* face, const dglSettings& limits);
 

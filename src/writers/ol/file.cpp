@@ -80,7 +80,8 @@ void writeHeader(File* file, int64_t end) {
   header.sections.push_back(output->text ? -1 : kEndWord);
   header.sections.push_back(static_cast<int32_t>(end));
   open(output, std::move(header));
-  // The version record is inside the braces of an ASCII header, but after a binary header.
+  // In a text file, the version record is part of the header; in a binary file, it follows the
+  // header.
   if (version && output->text) writeVersion(output);
   close(output);
   if (version && !output->text) writeVersion(output);

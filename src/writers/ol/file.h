@@ -36,12 +36,13 @@ struct File {
   std::vector<Section> sections;
 };
 
-// Called twice: before the sections with `end` -1 and unknown offsets, and for a binary file again
-// when all sections are written.
+// Writes the header, with the offsets of all sections. Call it first before the sections, with
+// `end` -1, as the offsets aren't known then. For a binary file, call it again when all sections
+// are written; `end` is the length of the file.
 void writeHeader(File* file, int64_t end);
 
-// Writes the sections that are still in memory and closes the file. If anything failed, it reports
-// an error, removes the file and returns false.
+// Writes the sections that are still in memory, closes the file and returns true. If anything has
+// failed, reports an error, removes the file and returns false.
 bool finish(File* file);
 
 }  // namespace ol

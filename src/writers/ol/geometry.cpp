@@ -20,14 +20,17 @@
 namespace ol {
 namespace {
 
-// Whether the file gets the face's second surface and the curves in its parameter plane.
+// The file can contain two surfaces of the same shape for a face, such as a cylinder and an
+// equivalent NURB surface. Returns true if this face gets the second one, together with the curves
+// that bound the face in the parameter plane of that surface.
 bool hasSecondary(const Context* context, const dglFace* face) {
   if (!face->secondarySurface) return false;
   if (!(context->file->outputFlags & DVF_OUTPUT_ANALYTICAL)) return true;
   return face->surface->type != DGL_SURFACE_NURB && !face->defaultLoop && !context->oneForm;
 }
 
-// Whether the file gets the curves in the parameter plane of the face's first surface.
+// The file can contain two surfaces of the same shape for a face. Returns true if it gets the
+// curves that bound the face in the parameter plane of the first one.
 bool hasPrimaryTrims(const Context* context, const dglFace* face) {
   return !hasSecondary(context, face) || !(context->file->outputFlags & DVF_OUTPUT_ANALYTICAL) ||
          (context->file->optionFlags & DVF_OPTION_HOST_EDGES);
@@ -53,7 +56,8 @@ void writeLoop(Context* context, const dglFace* face, const dglLoop* loop, LoopR
   close(&context->output);
 }
 
-// Writes the loops of a face, numbered from `number`. Returns the number for the next loop.
+// Writes the loops (closed borders) of a face. The first one gets the number `number`. Returns the
+// number for the next loop.
 int32_t writeLoops(Context* context, const dglFace* face, int32_t number) {
   const std::vector<const dglLoop*> loops = loopsOf(face);
   const auto outer = std::find_if(loops.begin(), loops.end(),

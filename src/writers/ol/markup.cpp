@@ -1,5 +1,5 @@
-// Writes the markups of a shell. A floating annotation has its own kind of record; other markups
-// are stored as faces.
+// Writes the annotations of a body. A floating annotation has its own kind of record; other
+// annotations are stored as faces.
 #include "structure/dvf/markup/markup.h"
 
 #include <algorithm>
@@ -23,7 +23,8 @@
 namespace ol {
 namespace {
 
-// The attributes of a markup, and an additional one with its type and the way it is drawn.
+// The attributes that are written for an annotation: its own ones, and an additional one that tells
+// its type and how it is drawn.
 class Attributes {
  public:
   Attributes(const Context* context, const dvfMarkup* markup) {
@@ -34,7 +35,9 @@ class Attributes {
     dpgAttrListCopy(&list_, &markup->attributes);
     dpgAttrListSetValue(&list_, dpgAttrKeyFromName("!ksType", true), dpgStringShare(kind));
 
-    // Old files contain the labels of datums, but not the datums to which they could refer.
+    // The label of a reference point, axis or coordinate system has an attribute that says to which
+    // one it belongs. Old files contain the label but not the point, axis or system itself, so they
+    // don't get this attribute.
     const uint32_t type = markup->kind & DVF_MARKUP_TYPE;
     if (context->mode < MODE_V7A && type >= DVF_MARKUP_POINT_LABEL &&
         type <= DVF_MARKUP_CSYS_LABEL) {
@@ -111,8 +114,8 @@ void setPen(const dappAppearance* appearance, LeaderLineRecord* record) {
   record->lineStyle = pattern->name && strcmp(pattern->name, "D1") != 0 ? 2 : 1;
 }
 
-// Writes the leaders of a markup. `heads` maps the groups of arrow heads to the indices of their
-// meshes.
+// Writes the leaders, the lines from an annotation to the model. `heads` maps the triangles of each
+// arrow head to the index of their mesh in the file.
 void writeLeaders(Context* context, const dvfMarkup* markup, const GroupPlaces& heads) {
   const auto placeOf = [&](const dotGroup* head) {
     const auto found = heads.find(head);
@@ -192,8 +195,9 @@ void writeFloating(Context* context, const dvfMarkup* annotation) {
 
 // ---- Markups with meshes
 
-// Merges leaders, texts and arrow heads into one level of detail, as shape files need it. The
-// levels and groups are copies, but their triangles and lines are those of the model.
+// Merges the leaders (lines to the model), the text and the arrow heads of an annotation into one
+// level of detail, as shape files need it. The levels and groups are copies, but their triangles
+// and lines are those of the model.
 class Meshes {
  public:
   explicit Meshes(const dvfMarkup* markup) {
@@ -216,7 +220,8 @@ class Meshes {
   const GroupPlaces& places() const { return places_; }
 
  private:
-  // Links the records to a list and returns the first one.
+  // Links the records of a vector to a list, as their members `next` need it, and returns the first
+  // one.
   template <class Record>
   static Record* link(std::vector<Record>* records) {
     Record* next = nullptr;
@@ -243,8 +248,9 @@ class Meshes {
     }
   }
 
-  // Completes the merged level. In the file its centre is the anchor of the markup; in the model it
-  // is the normal of the markup's plane.
+  // Completes `level`, into which the text, leaders and arrow heads of an annotation were merged.
+  // In the file, the centre of a level is the point to which the annotation is anchored. In the
+  // model, the same member holds the normal of the annotation's plane, so that isn't copied.
   void complete(dotLod* level, const dvfMarkup* markup) {
     const bool hangsOnLeaders =
         dvfMarkupDrawType(markup) == DVF_MARKUP_PLANAR && markup->leaderCount > 0;

@@ -13,7 +13,8 @@ enum Error { SUPERSCRIPT_WITHIN = 11140, SUBSCRIPT_WITHIN, NO_SCRIPT, SCRIPT_WIT
 
 constexpr char16_t kDegree = 0xB0, kPlusMinus = 0xB1;
 
-// Returns a character in the character set of the model's texts, which are converted later.
+// Returns a character in the character set of the model. Texts are still in that set here, and are
+// converted to that of the file later.
 std::string sign(char16_t character) {
   char bytes[4];
   const int size = dpgCharToCharSet(dpgCharSetGetSystem(), character, bytes);
@@ -40,8 +41,9 @@ class OldCodes {
  private:
   enum Script { NONE, SUPERSCRIPT, SUBSCRIPT };
 
-  // Adds an ordinary character. Two successive backslashes or percent signs would begin a code, so
-  // they are followed by "%%Z".
+  // Adds an ordinary character to the result. In shape files of version 6, two backslashes or
+  // percent signs in a row begin a code, such as "%%v". So if they are ordinary text, they are
+  // followed by "%%Z", which prevents that.
   void addCharacter(char c) {
     const bool second = (c == '\\' || c == '%') && result_.ends_with(c);
     result_ += c;
@@ -117,7 +119,7 @@ class OldCodes {
     }
   }
 
-  // Skips the argument of a code such as "%LS{0.32}".
+  // Skips the rest of a code for line spacing such as "%LS{0.32}".
   void skipLineSpacing() {
     if (at_ == text_.size() || text_[at_] != 'S') return;
     const size_t end = text_.find('}', at_);

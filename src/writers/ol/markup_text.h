@@ -8,12 +8,13 @@
 
 namespace ol {
 
-// For version 7: replaces the codes for degrees and for plus-minus by these characters.
+// Replaces the codes "%1SD" and "%1SP" in the text of an annotation by the degree sign and the
+// plus-minus sign. Shape files of version 7 contain the signs themselves.
 std::string textWithSigns(const std::string& text);
 
-// For version 6: converts all codes. In the result "\\S2^;" is a superscript, "%%v" a separator and
-// "%%SA" a symbol; "%%Z" keeps the characters around it from being read as a code. Unbalanced codes
-// are reported.
+// Converts all codes in the text of an annotation to those of shape files of version 6. There
+// "\\S2^;" is a superscript, "%%v" a separator and "%%SA" a symbol; "%%Z" keeps the characters
+// around it from being read as a code. Unbalanced codes are reported.
 std::string textInOldCodes(const std::string& text);
 
 }  // namespace ol

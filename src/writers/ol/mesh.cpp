@@ -1,4 +1,5 @@
-// Writes meshes: one numbered list of vertices for a whole LOD set, then the primitives as indices.
+// Writes meshes. All levels of detail of a mesh share one numbered list of vertices, to which their
+// triangles, lines and points refer by index.
 #include <algorithm>
 #include <cmath>
 
@@ -19,7 +20,8 @@ namespace {
 
 using writers::forEachGroup;
 
-// Calls `action` for the vertices of a group in the order in which they are numbered.
+// Calls `action` for the vertices of a group of triangles and lines. Their order is that in which
+// the file numbers them. With `points`, also calls it for those of single points.
 template <class Action>
 void forEachVertex(const dotGroup* group, bool points, Action action) {
   writers::forEachCorner(group, action);
@@ -30,9 +32,10 @@ void forEachVertex(const dotGroup* group, bool points, Action action) {
   for (const dotPoint* point = group->points; point; point = point->next) action(point->vertex);
 }
 
-// Numbers the vertices of a LOD set from 1 and returns them in this order. The number is stored in
-// the vertex's `degree` and in the `mark` of its position. Vertices without data (kind 0) get the
-// number of another vertex at the same position, if there is one.
+// Numbers the vertices in all levels of detail from 1, and returns them in this order. The number
+// is stored in the vertex's member `degree` and in the `mark` of its position. A vertex that has
+// only a position, without a normal or colour, gets the number of another vertex at the same
+// position, if there is one.
 std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) {
   size_t triangles = 0;
   forEachGroup(set, [&](const dotGroup* group) {
@@ -62,7 +65,8 @@ std::vector<const dotVertex*> numberVertices(const dotLodSet* set, bool points) 
 
 uint32_t index(const dotVertex* vertex) { return static_cast<uint32_t>(vertex->degree - 1); }
 
-// Returns the values of all vertices in the layout of `type`.
+// Returns the coordinates and other values of all vertices as one list of numbers. `type`
+// (DOT_VERTEX_...) tells which values each vertex has.
 std::vector<float> valuesOf(const std::vector<const dotVertex*>& vertices, uint8_t type) {
   std::vector<float> values;
   values.reserve(vertices.size() * PolyformRecord::floatsPerVertex(type));
@@ -78,8 +82,8 @@ void writeIndices(Output* output, Tag tag, std::vector<uint32_t> indices) {
   if (!indices.empty()) write(output, IndicesRecord{tag, std::move(indices)});
 }
 
-// Writes a chain of triangles. `next` is the member that links the chain. `most` is the greatest
-// possible number of triangles, or 0 if unknown.
+// Writes the triangles of a linked list. `next` is the member that points to the next one. `most`
+// is the greatest possible number of triangles, or 0 if unknown.
 void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTriangle::*next,
                     size_t most = 0) {
   if (!first) return;
@@ -91,8 +95,9 @@ void writeTriangles(Output* output, const dotTriangle* first, dotTriangle* dotTr
   writeIndices(output, Tag::triangle, std::move(indices));
 }
 
-// Returns the corner of the first triangle at which the vertices of a strip or fan begin. Returns
-// -1, after a warning, if the triangles don't form one; the caller then writes them singly.
+// Finds out with which corner of its first triangle a strip or fan begins; `tag` says which of the
+// two it is. Returns the index of that corner, from 0 to 2. Returns -1, after a warning, if the
+// triangles don't form a strip or fan; the caller then writes them one by one.
 int startCorner(const dotTriangle* first, Tag tag) {
   const dotTriangle* second = first->stripNext;
   const dotTriangle* third = second->stripNext;
@@ -189,7 +194,8 @@ void writeGroup(Context* context, const dotGroup* group) {
   mesh.vertexType = context->thumbnail ? 0 : group->kind;
   open(output, mesh);
 
-  // A group that dotGroupOptimise hasn't arranged has no records, only the plain lists.
+  // The function dotGroupOptimise arranges triangles in strips and fans, and lines in polylines.
+  // Without it, a group has only the lists of its triangles and lines.
   if (group->fans || group->strips || group->singleTriangles) {
     writeStrips(output, group->fans, Tag::trifan);
     writeStrips(output, group->strips, Tag::tristrip);
@@ -213,9 +219,9 @@ void writeGroup(Context* context, const dotGroup* group) {
 
 // ---- Results of an analysis
 
-// Returns the values that the vertices of triangles have under this name, indexed by vertex number;
-// null for other vertices. The result is empty, after a warning, if one of the vertices has no such
-// values.
+// Returns the analysis results called `name`, such as stresses, for each vertex number. Vertices
+// that aren't in a triangle have null. If a vertex of a triangle has no such result, prints a
+// warning and returns an empty list.
 std::vector<const dotVertexAttribute*> findResults(const dotLodSet* set, const char* name,
                                                    size_t vertexCount) {
   std::vector<const dotVertexAttribute*> results(vertexCount);

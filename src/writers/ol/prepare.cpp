@@ -37,7 +37,7 @@ void useOfMeshes(Context* context) {
   }
 }
 
-// Registers a section that the file must contain.
+// Adds a section to the list of those that the file will contain, unless it is already there.
 void addSection(Context* context, int32_t number) {
   std::vector<Section>& sections = context->sections;
   const auto place = std::find_if(sections.begin(), sections.end(),

@@ -51,7 +51,7 @@ const Data* as(const dglSurface* surface) {
   return static_cast<const Data*>(surface->data);
 }
 
-// The code casts between the two enumerations, so their numbers must be the same.
+// Types of surfaces are converted by a cast, so both enumerations must use the same numbers.
 static_assert(SurfaceForm::CONE == int{DGL_SURFACE_CONE} &&
               SurfaceForm::TORUS == int{DGL_SURFACE_TORUS});
 

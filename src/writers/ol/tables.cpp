@@ -47,8 +47,8 @@ MaterialRecord recordOf(const Context&, const dappMaterial& material) {
 }
 
 TextureRecord recordOf(const Context& context, const dappTexture& texture) {
-  // Returns the path of a picture relative to the shape file, since both may have folders of their
-  // own.
+  // Returns the path of a texture's picture relative to the shape file. Both kinds of files may
+  // have folders of their own.
   const auto pictureOf = [&context](const char* name) {
     return dvfFileOutputReference(context.file, DVF_FOLDER_VIEWER, context.node->shapeFileName,
                                   DVF_FOLDER_TEXTURE, name);
@@ -62,8 +62,8 @@ TextureRecord recordOf(const Context& context, const dappTexture& texture) {
           .clampV = texture.clampV};
 }
 
-// Numbers materials or textures. The record of each one is written when its number is first
-// requested.
+// A table of materials or textures. placeOf returns the number of one, by which other records refer
+// to it. When it is called for a material or texture for the first time, it also writes its record.
 template <class Part>
 class PartTable {
  public:
@@ -135,7 +135,8 @@ void writeLineStyles(Context* context) {
   }
 }
 
-// Writes which layers are visible. Nothing is written if all are.
+// Writes which layers are visible, unless all are. `attribute` has the names of all layers; `place`
+// is its index in the table of attributes.
 void writeLayers(Context* context, const AttributeTable::Attribute& attribute, int32_t place) {
   const dvfFile* file = context->file;
   if (context->mode >= MODE_V7B && file->layerRule != 0) {

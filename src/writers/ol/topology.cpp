@@ -26,7 +26,8 @@
 namespace ol {
 namespace {
 
-// Returns the numbers of `count` edges. Edges without a number get one and are appended to `added`.
+// Returns the numbers of `count` edges. An edge without a number gets the next one and is appended
+// to `added`, so that the caller writes its record.
 std::vector<int32_t> numbersOf(Context* context, dglMSCurve* const* edges, int32_t count,
                                std::vector<const dglMSCurve*>* added) {
   std::vector<int32_t> numbers;
@@ -34,7 +35,8 @@ std::vector<int32_t> numbersOf(Context* context, dglMSCurve* const* edges, int32
   return numbers;
 }
 
-// Writes a face. `loops` is the number of the next loop and is increased.
+// Writes a face. *loops is the number for the next loop (closed border), and is increased by the
+// number of loops that the face has.
 void writeFace(Context* context, const dglFace* face, int32_t* loops) {
   if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_SHAPE_RECORDS)) {
     dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_RECORDS, "Writing face:\n");
@@ -78,8 +80,9 @@ void writeEdge(Context* context, const dglMSCurve* edge) {
   close(&context->output);
 }
 
-// Numbers for the next region, wireframe and loop. Regions refer to wireframes and loops that later
-// sections contain.
+// The numbers that the next records get. A region contains the faces and edges of a body, a
+// wireframe is a list of edges, and a loop is the closed border of a face. Regions refer by number
+// to wireframes and loops, which later sections of the file contain.
 struct Counters {
   int32_t region = 0;
   int32_t wireframe = 0;

@@ -45,8 +45,8 @@ bool openFile(Context* context) {
 constexpr void (*kSectionWriters[])(Context*) = {writeTables, writeTopology, writeWireframes,
                                                  writeGeometry, writeGeometry};
 
-// Writes the header and the sections. The sections of a binary file remain in memory. Returns
-// false, after it has reported an error, if the file couldn't be created.
+// Writes the header and all sections. The sections of a binary file stay in memory until finish()
+// writes them. Returns false, after reporting an error, if the file couldn't be created.
 bool writeContent(Context* context) {
   prepare(context);
   if (!openFile(context)) return false;
@@ -64,7 +64,8 @@ std::string fileName(const dvfFile* file, const dvfAssembly* node, bool thumbnai
   return name;
 }
 
-// Returns the newest version that the recipe's viewer can read.
+// Returns the newest version of shape files that the user's viewer can read. The job's setting
+// "outputKStel" is the version of that viewer.
 Mode thumbnailMode(const dvfFile* file) {
   const int32_t viewer = drcpFileGetInteger(file->recipe->adapter, "outputKStel", INT32_MAX);
   if (viewer < 800) return MODE_V6;
@@ -81,7 +82,8 @@ void startSection(Context* context) {
   const size_t started = context->startedSections++;
   Section& section = context->sections[started];
   if (!context->output.text) {
-    // The tables are too short to need a large buffer.
+    // Take a large buffer in which the section is collected. The first section needs none, since it
+    // contains only short tables.
     if (started > 0) section.bytes = dfuTakeBuffer();
     context->output.memory = &section.bytes;
   }
@@ -103,7 +105,8 @@ int dvfOlWrite(dvfFile* file, dvfAssembly* node, int mode) {
   ol::Context context;
   context.thumbnail = mode == ol::MODE_THUMBNAIL;
   if (context.thumbnail) mode = ol::thumbnailMode(file);
-  // Before version 8, readers take texts for those of the language's character set.
+  // From version 8 on, texts in the file are UTF-8. Readers of older versions expect the character
+  // set of the current language.
   dpgWriterCharSetSet(mode >= ol::MODE_V8 ? DPG_CHARSET_UTF8 : DPG_CHARSET_DEFAULT);
   context.file = file;
   context.node = node;

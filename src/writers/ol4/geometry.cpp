@@ -42,8 +42,9 @@ double unit(const double axis[3], Point* out) {
   return length;
 }
 
-// Returns false for axes that the file format can't represent: left-handed, not perpendicular or of
-// different lengths.
+// Computes the unit axes and radii of a curve or surface from its axes. Returns false if the file
+// format can't represent them: if they are left-handed, not perpendicular, or of different lengths
+// where `rule` (a FrameRule) forbids that.
 bool findFrame(const double x[3], const double y[3], const double z[3], int rule, Frame* frame) {
   constexpr double kRightAngles = 0.999, kSameLength = 0.0001;
   double* r = frame->radius;
@@ -122,15 +123,15 @@ bool putAsNurb(Output* output, const dglCurve* curve) {
   return true;
 }
 
-// The following functions write a curve in its own form. They return false if it must be written as
-// a NURB curve.
+// The functions below write a curve in its own form, such as a circle. They return false if it must
+// be written as a NURB curve instead.
 bool putEllipse(Output* output, const dglCurve* curve) {
   const auto* ellipse = static_cast<const dglCurveEllipse*>(curve->data);
   Frame frame;
   if (!findFrame(ellipse->axisX, ellipse->axisY, ellipse->axisZ, ANY, &frame)) return false;
   Point ends[2];
   for (int i = 0; i < 2; i++) {
-    // A backward curve starts at the end of its range.
+    // A curve that runs backward starts at the end of its range.
     const int end = dglCurveIsForward(curve) ? i : 1 - i;
     if (dglCurveGetPoint(curve, curve->range[end], ends[i].data()) != 0) return false;
   }
@@ -174,8 +175,8 @@ bool putPolylineCurve(Output* output, const dglCurve* curve, const dglSettings& 
   return count > 1;
 }
 
-// Calls `action` for each member of a composite, limited to the part that the curve covers. Stops
-// when `action` returns false.
+// Calls `action` for each curve of which a composite curve consists, cut to the part that is in
+// use. Stops and returns false when `action` returns false.
 template <class Action>
 bool forEachMember(const dglCurve* curve, Action action) {
   const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
@@ -219,7 +220,8 @@ void putRange(Output* output, const dglSurface* surface, double scaleU, double s
   output->putNumbers({surface->rangeU[1] * scaleU, surface->rangeV[1] * scaleV});
 }
 
-// Writes a surface in its own form. Returns false if the file format has none for it.
+// Writes a plane, cylinder, cone or sphere in its own form. Returns false for any other surface,
+// since the file format has no form for it.
 bool putAnalytic(Output* output, const dglSurface* surface) {
   constexpr struct {
     uint8_t type;
@@ -275,13 +277,14 @@ void putNurbSurface(Output* output, const dglSurface* surface) {
   output->put(END_NURB_SURFACE);
 }
 
-// The borders of a loop as NURB curves, the only form that the format knows for them.
+// The curves that bound a face along one loop, as NURB curves, since the file format knows no
+// others here.
 class Trims {
  public:
   ~Trims() { cut(0); }
 
-  // Adds a border; a composite curve is added member by member. Returns false if the curve can't be
-  // converted.
+  // Adds a bounding curve. Of a composite curve, adds each part. Returns false if a curve can't be
+  // converted to a NURB curve.
   bool add(const dglCurve* curve) {
     if (!curve || curve->flags & DGL_CURVE_POINT) return true;
     if (curve->type == DGL_CURVE_COMPOSITE) {
@@ -305,8 +308,9 @@ class Trims {
   std::vector<dglCurve*> nurbs_;
 };
 
-// Reverses the loops if necessary: in the file they run counter-clockwise in the parameter plane,
-// in the geometry kernel clockwise as seen from outside the face.
+// Reverses the loops (closed borders) of a face if necessary. In the file they run
+// counter-clockwise in the parameter plane of the surface; in the model, clockwise as seen from
+// outside the face.
 void turnLoops(dglFace* face) {
   if (!dglSurfaceIsForward(face->surface)) return;
   for (dglLoop* loop = face->loops; loop; loop = loop->next) dglLoopReverse(loop);
@@ -338,7 +342,8 @@ void putPolyline(Output* output, int32_t count, const double (*points)[3]) {
 }
 
 bool putCurve(Output* output, const dglCurve* curve, const dglSettings& limits) {
-  // Some old viewers need an additional NURB form after the curve's own form.
+  // Set by the user for some old viewers, which also need an equivalent NURB curve after each
+  // circle, ellipse and the like.
   static const bool alsoNurb = dpgGetenv("dvfOL_USE_CURVETONURB");
   static const bool alsoNurbOfAll = dpgGetenv("dvfOL_USE_COMPTONURB");
   if (curve->flags & DGL_CURVE_POINT) return true;
@@ -368,7 +373,8 @@ bool putCurve(Output* output, const dglCurve* curve, const dglSettings& limits) 
 }
 
 void putSurfaces(Output* output, dglFace* face, const dglSettings& limits) {
-  // The format has no offset surfaces, so only the triangles are written.
+  // The file format has no offset surfaces, which run parallel to another surface. Such a face is
+  // shown by its triangles alone.
   if (face->surface->flags & DGL_SURFACE_OFFSET) return;
   const bool isNurb = face->surface->type == DGL_SURFACE_NURB;
   if (isNurb) {
@@ -377,7 +383,7 @@ void putSurfaces(Output* output, dglFace* face, const dglSettings& limits) {
     return;
   }
   const bool isAnalytic = putAnalytic(output, face->surface);
-  // The range describes the whole face, so no loops are needed.
+  // If the face covers its whole surface, the surface's range is enough and no borders are needed.
   if (isAnalytic && (!face->loops || face->defaultLoop)) return;
   const bool hasSecond = face->secondarySurface;
   if (dglFaceEnsureNurbSurface(face, limits) != 0) return;

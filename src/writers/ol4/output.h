@@ -27,13 +27,13 @@ class Output {
   void putIntegers(std::initializer_list<int32_t> numbers);
   void putText(const std::string& text);
 
-  // Writes an empty text after keywords for which other programs wrote a text.
+  // Writes an empty text in a binary file. It stands after keywords where readers expect a text.
   void putNoText() {
     if (!isText_) putBytes(0);
   }
   void putByte(uint8_t byte) { content_ += static_cast<char>(byte); }
 
-  // Removes everything after the first `size` bytes.
+  // Removes everything that was written after the first `size` bytes.
   void cut(size_t size) { content_.resize(size); }
 
  private:

@@ -117,7 +117,8 @@ class Writer {
     if (!isDatum) output_.putNoText();
   }
 
-  // Returns the matrix for the exact geometry of a body that must be moved, or null.
+  // Returns the matrix by which the curves and surfaces of the current body must be moved, or null
+  // if the body stays where it is.
   const double* matrix() {
     if (!placement_->matrix()) return nullptr;
     std::copy_n(placement_->matrix(), 16, matrix_);

@@ -5,6 +5,6 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Writes the shape of a node, as text if the recipe requires it. Returns 0 on success. Returns -1
-// if the node has no shape, or after it has reported an error.
+// Writes the shape of a node to a file, in text form if the job's settings ask for that. Returns 0
+// on success. Returns -1 if the node has no shape, or after reporting an error.
 int dvfOlWriteV4(dvfFile* file, dvfAssembly* node);

@@ -19,7 +19,7 @@ namespace writers {
 
 std::vector<MeshSet> meshSetsOf(const dvfShape* shape) {
   std::vector<MeshSet> sets;
-  // An edge of a body can also be listed as a separate curve.
+  // Keeps a mesh from being listed twice: an edge of a body can also be listed as a separate curve.
   std::unordered_set<const dotLodSet*> known;
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
     const auto add = [&](const dotLodSet* set) {
@@ -39,7 +39,7 @@ std::vector<dotVertex*> trianglesOf(const dotStrip* record, bool isFan) {
   if (record->first) return corners;
   dotVertex** v = record->vertices;
   for (uint32_t i = 2; i < record->count; i++) {
-    // Every second triangle of a strip has the opposite orientation.
+    // The triangles of a strip alternate between both orientations, so reverse every second one.
     const bool turned = !isFan && i % 2 == 1;
     dotVertex* first = isFan ? v[0] : v[i - 2];
     corners.insert(corners.end(), {turned ? v[i - 1] : first, turned ? first : v[i - 1], v[i]});
@@ -122,7 +122,8 @@ bool isIdentity(const float m[16]) {
   return true;
 }
 
-// Determinant of the part that rotates and scales.
+// Returns the determinant of the part of a matrix that rotates and scales. It is negative for a
+// mirror image.
 float determinant(const float m[16]) {
   return m[0] * (m[5] * m[10] - m[6] * m[9]) - m[1] * (m[4] * m[10] - m[6] * m[8]) +
          m[2] * (m[4] * m[9] - m[5] * m[8]);

@@ -16,14 +16,14 @@ struct dvfShape;
 
 namespace writers {
 
-// A set of levels of detail, and the body to which it belongs.
+// The mesh of a body, face or curve in several levels of detail, and the body to which it belongs.
 struct MeshSet {
   const dotLodSet* levels;
   const dvfBody* body;
 };
 
-// Returns the mesh sets of a shape, each once: for every body its own set, then those of its curves
-// and faces. Annotations aren't included.
+// Returns all meshes of a shape, each once: for every body its own mesh, then those of its curves
+// and faces. The meshes of annotations aren't included.
 std::vector<MeshSet> meshSetsOf(const dvfShape* shape);
 
 template <class Action>
@@ -33,7 +33,8 @@ void forEachGroup(const dotLodSet* set, Action action) {
   }
 }
 
-// Visits the groups in full detail. `set` may be null.
+// Calls `action` for the groups (triangles and lines with the same appearance) in the most detailed
+// level. `set` may be null.
 template <class Action>
 void forEachFullGroup(const dotLodSet* set, Action action) {
   for (const dotLod* lod = set ? set->lods : nullptr; lod; lod = lod->next) {
@@ -42,7 +43,8 @@ void forEachFullGroup(const dotLodSet* set, Action action) {
   }
 }
 
-// Visits the corners of all triangles. Some vertices are visited more than once.
+// Calls `action` for the corners of all triangles in a group. Most vertices belong to several
+// triangles and are visited more than once.
 template <class Action>
 void forEachCorner(const dotGroup* group, Action action) {
   for (const dotTriangle* t = group->triangles; t; t = t->next) {
@@ -55,30 +57,33 @@ void forEachCorner(const dotGroup* group, Action action) {
   }
 }
 
-// Returns three corners for each triangle, in the order of the group's lists.
+// Returns the corners of all triangles in a group, three for each, in the order of the group's
+// lists.
 std::vector<dotVertex*> trianglesOf(const dotGroup* group);
 
-// Returns three corners for each triangle of a strip or fan.
+// Returns the corners of the triangles in a strip or fan, three for each.
 std::vector<dotVertex*> trianglesOf(const dotStrip* record, bool isFan);
 
-// Returns three corners for each triangle that isn't in a strip or fan. If the group has no
-// records, these are all its triangles.
+// Returns the corners of the triangles that aren't in a strip or fan, three for each. If the group
+// has no strips and fans, these are all its triangles.
 std::vector<dotVertex*> singleTrianglesOf(const dotGroup* group);
 
-// Returns the vertices in their order along the strip or fan. Returns none, with a warning, if the
-// triangles don't form one; write them as single triangles then.
+// Returns the vertices of a strip or fan in their order. If the triangles don't form one, prints a
+// warning and returns none; then write them one by one.
 std::vector<dotVertex*> verticesOf(const dotStrip* record, bool isFan);
 
 std::vector<dotVertex*> verticesOf(const dotPolyline* polyline);
 
-// Returns the vertices of each polyline, then those of each single line.
+// Returns lists of connected vertices: one for each polyline of a group, then one for each single
+// line.
 std::vector<std::vector<dotVertex*>> linesOf(const dotGroup* group);
 
-// Returns the layers of a body, a face or curves, the last one first. The texts are shared strings.
+// Returns the names of the layers to which a body, face or curve belongs, the last one first. The
+// caller doesn't free the texts.
 std::vector<const char*> layersOf(const dpgAttrList& attributes);
 
-// Moves the meshes of a body to their place in the file. For formats in which bodies can't have a
-// transformation.
+// Moves the vertices of a body to where the body lies in the product. This is for file formats in
+// which a body can't have a transformation of its own.
 class Placement {
  public:
   explicit Placement(const dvfBody* body);
@@ -93,8 +98,9 @@ class Placement {
   bool mirror_;
 };
 
-// Appends the position of a vertex and those of its normal, colour and texture coordinates that
-// `format` contains. Missing data are replaced by defaults.
+// Appends the position of a vertex to `values`, then its normal, colour and texture coordinates.
+// `format` (a combination of DOT_VERTEX_NORMAL, DOT_VERTEX_COLOUR and DOT_VERTEX_UV) says which of
+// these are appended. If the vertex lacks one of them, a default takes its place.
 void appendVertex(std::vector<float>* values, const dotVertex* vertex, uint8_t format);
 
 }  // namespace writers

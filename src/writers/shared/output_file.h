@@ -14,23 +14,28 @@ struct dvfAssembly;
 
 namespace writers {
 
-// Writes a file, which gets its final name together with the other files of the job. On failure it
-// reports an error with one of the given codes, leaves no file and returns false.
+// Writes `content` to an output file of the job. The file gets its final name together with the
+// job's other files. On failure, leaves no file and returns false. The error is reported with the
+// code `openError` if the file couldn't be created, and with `writeError` if writing failed.
 bool saveFile(dvfFile* file, dvfOutputKind kind, const std::string& path,
               const std::string& content, int32_t openError, int32_t writeError,
               bool compressed = false);
 
-// Like the function above, but `write` sends the content to the open file. `write` returns false
-// after it has reported an error.
+// Creates an output file of the job and calls `write`, which writes the content to the open file.
+// `write` must return false if it fails, after reporting an error. The file gets its final name
+// together with the job's other files. On failure, leaves no file and returns false. `openError` is
+// the code of the error if the file can't be created, `writeError` if it can't be completed.
 bool saveFile(dvfFile* file, dvfOutputKind kind, const std::string& path,
               const std::function<bool(dfuFile*)>& write, int32_t openError, int32_t writeError,
               bool compressed = false);
 
-// Returns the full path of the file for a node's shape, in a format with this folder and extension.
+// Returns the full path of the file for a node's shape. `folder` and `extension` are those of the
+// file format.
 std::string shapePath(const dvfFile* file, const dvfAssembly* node, dvfOutputFolder folder,
                       const char* extension);
 
-// Returns the name by which other files refer to the material file of the job.
+// Returns the name of the material file, which contains the colours and textures of all parts of
+// the product. The result has the form in which geometry files and scenes refer to that file.
 std::string materialFileName(const dvfFile* file);
 
 // Format a number like printf with "%g" and "%f", but with a decimal point in every language and
@@ -38,7 +43,8 @@ std::string materialFileName(const dvfFile* file);
 std::string general(double number);
 std::string fixed(double number);
 
-// Formats a number with this many decimals; a negative zero keeps its sign.
+// Formats a number with `decimals` digits after the decimal point. A negative zero keeps its minus
+// sign.
 std::string decimal(double number, int decimals);
 
 // Formats a list such as "0.5, 1, 0". Integers are written as such, other numbers with general().

@@ -8,14 +8,15 @@ struct dvfAssembly;
 
 namespace writers {
 
-// Returns the children of a node as lists: first those of its definition (which may be null) and of
-// the definition's own definition, then those of the node itself. Leaves out children whose shapes
-// were merged into another one, and those excluded from the job.
+// Returns the children that a node shows, as several lists. An instance also shows the children of
+// its definition, which come first (`definition` may be null), and those of the definition's own
+// definition; then come the node's own children. Children whose shapes were merged into another
+// one, and those excluded from the job, are left out.
 std::vector<std::vector<dvfAssembly*>> childListsOf(const dvfAssembly* node,
                                                     const dvfAssembly* definition);
 
-// Returns the transformation of a node or, if it has none, that of its definition. Returns null if
-// neither has one.
+// Returns the matrix that places a node. If the node has none, returns that of its definition, or
+// null if that has none either.
 const double* placementOf(const dvfAssembly* node, const dvfAssembly* definition);
 
 }  // namespace writers

@@ -79,7 +79,9 @@ bool isAll(const double values[3], double value) {
 
 struct Scene::Component {
   const dvfAssembly* node = nullptr;
-  // If not null, its content is written as part of this component.
+  // The definition of which the component is an instance, if its content is written as part of this
+  // component. Null if the component has no definition, or if it refers to a template, which is a
+  // definition in a library.
   const dvfAssembly* definition = nullptr;
   std::string path;  // path of the template; "" if there is none
   std::string name;  // "" if there is none
@@ -125,7 +127,8 @@ void Scene::findTemplate(Component* component) const {
   if (!settings_.outputLibrary || component->node->firstChild) component->definition = definition;
 }
 
-// Returns a unique id such as "/frame/41"; the next component with this id gets "/frame/41_1".
+// Returns a unique id for a component, such as "/frame/41". `prefix` is the id of its parent. If
+// the id is already taken, returns "/frame/41_1" and so on.
 Scene::Id Scene::makeId(const Component& component, const Id& prefix) {
   if (!prefix) return {};
   std::string leaf = writers::languageText(component.node->id);
@@ -175,8 +178,8 @@ bool Scene::putNode(const dvfAssembly* node, Pass pass, const Id& prefix) {
 void Scene::putComponentHead(const Component& c) {
   const dvfAssembly* node = c.node;
   const bool refers = !c.path.empty() && !c.definition;
-  // A component with children of its own can't be an instance of the template. Instead, an
-  // additional child (the stub) refers to the template.
+  // A component that has children of its own can't be an instance of a template (a definition in a
+  // library). Instead, it gets an additional child that refers to the template.
   const bool holdsStub = refers && node->firstChild;
   const std::string path = escapedName(c.path);
 
@@ -246,8 +249,8 @@ bool Scene::putBody(const Component& c, Pass pass) {
 
 // ---- The contents of a component
 
-// Finds the colours that an assembly assigns to its components. In a scene they belong to the
-// components themselves.
+// Collects the colours that an assembly assigns to its components. In a scene file, a colour is
+// written with the component itself.
 void Scene::findLooks(const dvfAssembly* assembly) {
   if (!assembly) return;
   std::unordered_map<std::string_view, const dappAppearance*> looks;
@@ -266,7 +269,8 @@ void Scene::putPlacement(const Component& c) {
   const double* own = writers::placementOf(c.node, c.definition);
   double matrix[16];
   std::copy_n(own ? own : dmdIdentity, 16, matrix);
-  // In scenes the y axis points up. Products that the job has already turned need no rotation.
+  // In scenes the y axis points up, so the product is turned. That isn't necessary if the job has
+  // already done so.
   if (c.node == file_->top && file_->axisMode != DVF_AXIS_Y_UP) {
     constexpr dmdMatrix kUpright = {1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1};
     dmdMatrixMultiply(matrix, matrix, kUpright);

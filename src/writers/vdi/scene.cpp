@@ -133,8 +133,9 @@ std::string Names::take(const std::string& wanted) {
   return name;
 }
 
-// Gives unique names to libraries and their definitions, since references use these names. Two
-// files called "bolt.prt" would have the same name otherwise.
+// Gives unique names to libraries (groups of part definitions) and to the definitions in them,
+// since the scene refers to them by name. Otherwise two files called "bolt.prt" would have the same
+// name.
 Scene::Scene(dvfFile* file, int version, const Settings& settings)
     : file_(file), version_(version), settings_(settings) {
   const auto giveNames = [this](const dvfAssembly* first) {

@@ -19,7 +19,7 @@ struct dvfLight;
 
 namespace vdi {
 
-// Texts from files that the recipe names. They are inserted into the scene unchanged.
+// The contents of files that the job's settings name. They are inserted into the scene unchanged.
 struct Inserts {
   std::string scene;     // inserted before the root
   std::string library;   // inserted into each library
@@ -36,8 +36,8 @@ struct Settings {
   Inserts inserts;
 };
 
-// Escape a text for use between quotation marks. escapedName also replaces colons, which would
-// begin another part of the path.
+// Escape a text so that it can stand between quotation marks. escapedName also replaces colons,
+// which separate the parts of a path in names.
 std::string escaped(std::string_view text);
 std::string escapedName(std::string_view text);
 
@@ -55,7 +55,7 @@ class Scene {
  public:
   Scene(dvfFile* file, int version, const Settings& settings);
 
-  // Returns false after it has reported an error.
+  // Writes the whole scene into text(). Returns false after reporting an error.
   bool write();
   const std::string& text() const { return text_; }
 
@@ -94,7 +94,7 @@ class Scene {
   }
 
   std::string nameOf(const dvfAssembly* node) const;
-  // Returns the path of another file of the job, relative to the scene.
+  // Returns the path of another output file of the job, relative to the folder of the scene file.
   std::string pathTo(dvfOutputFolder folder, const char* name) const;
 
   dvfFile* const file_;
@@ -103,9 +103,10 @@ class Scene {
   std::string text_;
   size_t indent_ = 0;
   Names ids_;
-  // Appearances of components, see findLooks.
+  // The colours that assemblies assign to their components, collected by findLooks.
   std::unordered_map<const dvfAssembly*, const dappAppearance*> looks_;
-  // Unique names of libraries and their definitions.
+  // The names by which the scene refers to libraries (groups of part definitions) and to the
+  // definitions in them. Each name is unique.
   std::unordered_map<const dvfAssembly*, std::string> names_;
 };
 

@@ -4,6 +4,6 @@
 
 struct dvfFile;
 
-// Writes a scene. `version` is 3 or 4; only version 4 gives every component an id. Returns 1 on
-// success, 0 after it has reported an error.
+// Writes the scene file. `version` is 3 or 4; only in version 4 every component has an id. Returns
+// 1 on success, or 0 after reporting an error.
 int dvfVdiWrite(dvfFile* file, int version);

@@ -17,11 +17,11 @@ std::string bytesOf(const std::vector<T>& values) {
 
 std::string byte(uint8_t value) { return std::string(1, static_cast<char>(value)); }
 
-// Returns the text with a terminating zero.
+// Returns the text with a terminating zero, which belongs to the file format.
 std::string ended(const std::string& text) { return text + '\0'; }
 
-// The length of a block precedes its content, so the content of each open block is collected
-// separately.
+// Writes the binary form. The length of a block comes before its content, so the content of each
+// open block is first collected in memory.
 class BinaryOutput : public Output {
  public:
   void header(bool materials) override {

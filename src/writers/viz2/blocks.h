@@ -71,7 +71,7 @@ enum Token : uint16_t {
   CENTRE = 0x2047,
 };
 
-// Data that a vertex has in addition to its position, in this order.
+// Says which data a vertex has in addition to its position. They are stored in this order.
 enum VertexFlag : uint8_t { NORMAL = 0x1, COLOUR = 0x2, UV = 0x8 };
 
 enum Value : uint8_t {

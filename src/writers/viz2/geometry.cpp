@@ -32,8 +32,9 @@ bool shows(const Level& level, const dotLod* lod) {
          (lod->farDist == kLodNoFarLimit || lod->farDist > level.nearDist);
 }
 
-// Returns the levels of the whole shape. Each mesh set may change at other distances, and an edge
-// may have a single level while faces have several. So a new level begins wherever any set changes.
+// Returns the levels of detail of the whole shape. A mesh changes its level when the viewer comes
+// closer than a certain distance, and each mesh has distances of its own. So a new level of the
+// shape begins at every distance at which any mesh changes.
 std::vector<Level> levelsOf(const std::vector<MeshSet>& sets) {
   std::set<float> ends;
   for (const MeshSet& set : sets) {
@@ -91,8 +92,9 @@ class Writer {
   }
 
  private:
-  // Returns an appearance for groups that have none in the model. It is added to the table once,
-  // since the material file must contain it.
+  // Returns a plain appearance for triangles and lines that have none in the model. When it is
+  // first used, it is added to the job's table of appearances, since the material file must contain
+  // it.
   const dappAppearance* builtIn(const char* name, const float colour[3]) {
     if (const dappAppearance* known = dappFileFindAppearance(file_->appearances, name))
       return known;
@@ -124,7 +126,8 @@ class Writer {
     const writers::Placement placement(body);
     placement_ = &placement;
     kind_ = group->kind & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR | DOT_VERTEX_UV);
-    // Colour and normal share their storage, so a vertex has only one of them.
+    // In the model, a vertex stores its normal and its colour in the same place, so it can have
+    // only one of them.
     if (kind_ & DOT_VERTEX_NORMAL) kind_ &= ~DOT_VERTEX_COLOUR;
     format_ = (kind_ & DOT_VERTEX_NORMAL ? NORMAL : 0) | (kind_ & DOT_VERTEX_COLOUR ? COLOUR : 0) |
               (kind_ & DOT_VERTEX_UV ? UV : 0);
@@ -178,7 +181,8 @@ class Writer {
 
   void writeStrip(const dotStrip* strip) {
     std::vector<dotVertex*> vertices;
-    // The triangles of a mirrored strip would face the wrong way.
+    // Write the strip of a mirrored body as single triangles: in a strip, they would face the wrong
+    // way.
     if (!placement_->isMirror()) vertices = writers::verticesOf(strip, false);
     if (vertices.empty()) {
       writeTriangles(writers::trianglesOf(strip, false));
@@ -194,7 +198,7 @@ class Writer {
   dvfFile* const file_;
   const std::vector<MeshSet> sets_;
   Output& output_;
-  // This and the following members describe the group being written.
+  // The members from here on describe the group of triangles and lines that is being written.
   const writers::Placement* placement_ = nullptr;
   uint8_t kind_ = 0;    // DOT_VERTEX_...
   uint8_t format_ = 0;  // VertexFlag

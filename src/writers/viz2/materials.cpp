@@ -28,8 +28,9 @@ const std::vector<const char*> minifyModes = {
 const std::vector<const char*> magnifyModes = {"",          "POINT_SAMPLED", "BILINEAR",
                                                "TRILINEAR", "BICUBIC",       "SHARPEN"};
 
-// Replaces characters that names can't contain: a quotation mark would end the name in text files,
-// and readers use only what follows the last colon.
+// Returns a name in the form in which the file contains it: characters that it can't contain are
+// replaced. A quotation mark would end the name in text files, and readers use only what follows
+// the last colon.
 std::string plainName(const char* name) {
   std::string plain;
   for (const char c : writers::languageText(name)) {
@@ -66,7 +67,7 @@ void writeTexture(const dvfFile* file, const dappTexture* texture, const std::st
   output->close();
 }
 
-// Writes the colours that differ from the default, which is white without gloss.
+// Writes the colours of a material that differ from the default, which is white without gloss.
 void writeColours(const dappMaterial* m, Output* output) {
   const auto colour = [](const float rgb[3]) { return std::vector<float>(rgb, rgb + 3); };
   if (!isAll(m->ambient, 1)) output->numbers(MATERIAL_AMBIENT, colour(m->ambient));
@@ -116,8 +117,8 @@ int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances) {
     names[t] = viz2::plainName(base.c_str()) + "_texture_" + std::to_string(++count);
     viz2::writeTexture(file, t, names[t], output.get());
   }
-  // The built-in appearances were added while shapes were written, in no fixed order. So they come
-  // last.
+  // Write the appearances of the model first. Those that this program has added while it wrote
+  // shapes come last, since they were added in no fixed order.
   for (const bool builtIn : {false, true}) {
     for (const dappAppearance* a = appearances->appearances.first; a; a = a->next) {
       const std::string_view name = dpgEmptyIfNull(a->name);

@@ -51,11 +51,13 @@ class Output {
 std::unique_ptr<Output> createBinaryOutput();
 std::unique_ptr<Output> createTextOutput();
 
-// Returns a name as it is written in these files: in the character set of the language, and without
-// characters that would end it.
+// Returns the name of a material or texture as geometry and material files contain it: in the
+// character set of the language, and with other characters in place of those that would end the
+// name, such as quotation marks.
 std::string plainName(const char* name);
 
-// Names of the texture modes, by number. Mode 0 has the name "".
+// The words by which text files name the filters of a texture. The index is the number of the
+// filter; 0 has the name "".
 extern const std::vector<const char*> minifyModes;
 extern const std::vector<const char*> magnifyModes;
 

@@ -12,7 +12,7 @@ namespace {
 
 using writers::list;
 
-// The beginning of each entry of a texture or material, up to its value.
+// The words with which the text form begins each entry of a texture or material. The value follows.
 constexpr struct {
   Token entry;
   const char* words;

@@ -8,14 +8,14 @@ struct dappFile;
 struct dvfAssembly;
 struct dvfFile;
 
-// Writes the meshes of a node, in binary form (.bgf) or, if the recipe sets "outputAsciiOL", as
-// text (.vgf). Returns 0 on success. Returns -1 if the node has no shape, or after it has reported
-// an error.
+// Writes the meshes of a node to a geometry file, in binary form (.bgf) or, if the job's setting
+// "outputAsciiOL" is on, as text (.vgf). Returns 0 on success. Returns -1 if the node has no shape,
+// or after reporting an error.
 int dbgfShapeWrite(dvfFile* file, dvfAssembly* node);
 
-// Writes the materials and textures of a table (.bmf or .vmf) to a file with the name of the
-// structure file. Returns 0 on success. Returns -1 if `appearances` is null, or after it has
-// reported an error.
+// Writes the materials and textures in `appearances` to a material file (.bmf or .vmf), which has
+// the name of the structure file. Returns 0 on success. Returns -1 if `appearances` is null, or
+// after reporting an error.
 int dbgfMaterialWrite(dvfFile* file, const dappFile* appearances);
 
 // Returns the text by which geometry files and scenes refer to an appearance, such as "frame:red".

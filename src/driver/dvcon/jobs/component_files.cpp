@@ -33,13 +33,15 @@
 
 namespace {
 
-// Attributes that say how the file was made. Files can't set them.
+// The group of attributes that tell how the output was made. The files with which a user adds
+// attributes to components can't change them.
 constexpr char kFileGroup[] = "KSS File Properties";
 constexpr const char* kReserved[] = {"Adapter_name",       "Adapter_version",  "Adapter_platform",
                                      "Source_file_name",   "Source_part_name", "Source_form_name",
                                      "Source_not_standard"};
 
-// Returns the child component with this id. Returns null if there is none or if `node` is null.
+// Returns the component with this id below `node`. Returns null if there is none or if `node` is
+// null.
 dvfAssembly* findChild(const dvfAssembly* node, const char* id) {
   dvfAssembly* child = node ? dvfAssemblyFirstComponent(node) : nullptr;
   while (child && dpgStricmp(child->id, id) != 0) child = child->nextSibling;
@@ -51,9 +53,9 @@ class AttributeReader {
   AttributeReader(dvfFile* file, dvconXmlFile* xml) : file_(file), xml_(xml) {}
   ~AttributeReader() { endGroup(); }
 
-  // Ids of components that don't exist.
+  // Returns the ids of components in the attribute file that the product doesn't have.
   const std::vector<std::string>& missing() const { return missing_; }
-  // Line numbers of entries that can't be used.
+  // Returns the line numbers of those entries in the attribute file that can't be used.
   const std::vector<int32_t>& unusable() const { return unusable_; }
 
   void read() {
@@ -84,7 +86,8 @@ class AttributeReader {
     return node && node != file_->rootDefinition ? dpgShown(node->id) : "TOP";
   }
 
-  // Enters a component. If it doesn't exist, null is added to the path, and its entries are
+  // Called at the start tag of a component. Looks for the component in the product and makes it the
+  // current one. If it doesn't exist, the current one is null, and everything in this element is
   // ignored.
   void enter() {
     if (path_.empty()) {
@@ -184,7 +187,7 @@ class AttributeReader {
   std::vector<int32_t> unusable_;
   dvfAttributeGroup* group_ = nullptr;
   dvfAssembly* owner_ = nullptr;
-  // Attribute groups by name, for every component that has got any.
+  // For each component that gets attributes: its attribute groups, by name.
   std::map<dvfAssembly*, std::unordered_map<std::string, dvfAttributeGroup*>> groups_;
 };
 
@@ -242,8 +245,9 @@ void readFilter(const dvfFile* file, dvconXmlFile* xml) {
   }
 }
 
-// Returns the paths, such as "41:7", of all components that have components with attributes below
-// them.
+// Reads a file with attributes for components. Returns all components below which another component
+// gets attributes, each as the path of ids that leads to it: "41:7" is the component 7 in the
+// component 41 of the product.
 std::unordered_set<std::string> readApart(const char* path) {
   std::unordered_set<std::string> apart;
   dvconXmlFile xml(path);
@@ -270,7 +274,8 @@ std::unordered_set<std::string> readApart(const char* path) {
 
 bool dvconComponentStandsApart(const int32_t* ids, int32_t count) {
   dvconRun& run = dvconRunState;
-  // A part of a product is converted by a separate request, whose paths begin elsewhere.
+  // The attribute file names components by their paths from the product down. If this request
+  // converts only a part of the product, its paths begin at that part, so they can't be compared.
   if (run.attributeFile.empty() || !dvconCommandIsTopLevel()) return false;
   if (!run.componentsApart) run.componentsApart = readApart(run.attributeFile.c_str());
   std::string place;

@@ -25,7 +25,8 @@ bool nameHas(const std::string& path, const char* part) {
   return strstr(dpgFileNameSkipPath(path.c_str()), part) != nullptr;
 }
 
-// Finds the ends of passwords. Ask for them in the order in which they stand in the text.
+// Finds the ends of the passwords in a text. Call behind() for one password after the other, in the
+// order in which they stand in the text.
 class PasswordEnds {
  public:
   explicit PasswordEnds(const std::string& text) : text_(text) {}
@@ -60,8 +61,8 @@ class PasswordEnds {
   size_t wordEnd_ = 0;
 };
 
-// Returns the position of the password that follows the mark at `mark`: ":passwd:", password="..."
-// or <password>... Returns npos if no password follows.
+// Returns where a password begins. `mark` is the position of the text that announces it:
+// ":passwd:", password="..." or <password>... Returns npos if no password follows.
 size_t passwordStart(const std::string& text, size_t mark) {
   constexpr char kWorkspaceMark[] = ":passwd:";
   if (text[mark] == ':') return mark + strlen(kWorkspaceMark);
@@ -71,7 +72,7 @@ size_t passwordStart(const std::string& text, size_t mark) {
   return first == std::string::npos || !strchr("\"'", text[first]) ? first : first + 1;
 }
 
-// Replaces every password by '*'. Returns false if there was nothing to replace.
+// Replaces every password in a text by '*'. Returns false if there was none.
 bool maskPasswords(std::string* text) {
   const std::string before = *text;
   const std::string lowered = dpgLowered(before);
@@ -91,7 +92,8 @@ bool maskPasswords(std::string* text) {
   return *text != before;
 }
 
-// Stores the order for thumbnails that came with the job, but only if there is an output folder.
+// A job can bring a file that asks for a thumbnail, a small picture of the product. Remembers the
+// path `file` of this file if the job's output folder exists.
 void keepThumbnailOrder(const std::string& file, const std::string& output) {
   if (!dpgIsDirectory(output.c_str())) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS,
@@ -126,7 +128,8 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
   const auto isTooLarge = [](const std::string& file) {
     return nameHas(file, kJobFile) && dvconJobFileIsTooLarge(file);
   };
-  // An archive may be incomplete because the disk is full. All its files are removed then.
+  // If the archive couldn't be unpacked completely, for example because the disk is full, or
+  // contains a job file that is too large, all its files are removed.
   if (!isWhole || std::any_of(files.begin(), files.end(), isTooLarge)) {
     for (const std::string& file : files) {
       if (isTooLarge(file)) {
@@ -153,7 +156,8 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
   return jobFile;
 }
 
-// Overwrites the passwords in the same place on the disk, so that no copy of them is left.
+// Replaces the passwords in a job file by '*'. The file isn't written anew but changed in place, so
+// that no copy of the passwords is left on the disk.
 void dvconPasswordFileMask(const std::string& jobFile) {
   const auto warn = [&] {
     dpgWarning(1, "Passwords stay in %s: %s\n", jobFile.c_str(), plat::ErrorText(errno).c_str());

@@ -39,8 +39,9 @@ bool isText(const dvconXmlFile* xml, const char* value) {
   return dpgStricmp(xml->text(), value) == 0;
 }
 
-// Warns of an unexpected token. Only its name is printed, since a value or a text may be a
-// password. After an end tag, the token still has an old value.
+// Warns of an unexpected token (tag, attribute or text) in a job file. `place` names the element
+// that contains it. Only the token's name is printed, because a value or a text may be a password.
+// An end tag is only called "an end tag", because the token then still has an earlier text.
 void printUnknown(const dvconXmlFile* xml, const char* place) {
   const dfuFile* file = xml->get();
   dpgPrint("Got unknown %s[%d , %s]\n", place, file->token.id, dfuXmlTokenName(file));
@@ -74,7 +75,8 @@ int32_t contentTypeOf(const char* name) {
   return DVCON_CONTENT_NONE;
 }
 
-// Reads the rest of a "publish" document, token by token.
+// Reads a job that asks for a conversion ("publish"), from the token after its start tag to its
+// end.
 class Publish {
  public:
   explicit Publish(dvconXmlFile* xml) : xml_(xml) {}
@@ -89,8 +91,9 @@ class Publish {
       }
     }
     whole_ = xml_->endsWith(DVCON_WORD_PUBLISH) && whole_;
-    // In English, the file name of a model in a workspace is converted later, on its way to the
-    // data-management library.
+    // In an English environment, the name of a model in a workspace must stay in UTF-8 here. It is
+    // converted later, on its way to the data-management library. All other names are converted
+    // now.
     const bool convertedLater = !run_.job.workspace.empty() && dpgLanguageIsEnglish();
     if (!convertedLater) run_.job.fileName = fromUtf8(run_.job.fileName);
     refuseVariantsOfPositions();
@@ -201,7 +204,9 @@ class Publish {
         hasVariants_ ? DVCON_CONTENT_ALTERNATE : contentTypeOf(xml_->text());
   }
 
-  // Reads the flags of a section up to its end.
+  // Reads the attributes of an "mqxb" element (whether to make a dummy document) or of an
+  // "automatedtest" element (flags for tests), up to the end of the element. `section` says which
+  // of the two it is (DVCON_WORD_...), and `place` is its name for messages.
   void readFlags(int32_t section, const char* place) {
     while (xml_->next() > 0 && !xml_->isEnd(section)) {
       monitorToken(xml_);
@@ -262,8 +267,8 @@ class Publish {
     dvconOutputVariantsSet(variants);
   }
 
-  // Reports an error if a job that only places components asks for other formats, since its
-  // components have no content for them.
+  // Some jobs ("viewsingle") only place the components of an assembly. Reports an error if such a
+  // job asks for other formats, because its components have no content for them.
   void refuseVariantsOfPositions() {
     const dvconOutputVariants* variants = dvconOutputVariantsGet();
     if (run_.outputType != DVCON_CONTENT_ALTERNATE ||
@@ -289,8 +294,9 @@ class Publish {
   bool whole_ = true;
 };
 
-// Runs a job for which the program has a special function. `kind` is reported in place of an output
-// file.
+// Runs a job that isn't a conversion with the function `job`, which the program has set for this
+// kind. `kind` is the word that the parent process gets in place of the name of an output file.
+// Returns DVCON_JOB_DONE, or 0 after an error.
 int runJob(dvconJobFunction job, const char* jobFile, const char* kind) {
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) return 0;

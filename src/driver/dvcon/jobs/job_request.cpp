@@ -20,8 +20,8 @@ namespace {
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
-// Returns the path of a job file. The parent process escapes names, but a name with an '@' may also
-// be meant as it is.
+// Returns the path of a job file. The parent process writes special characters in names as escapes
+// that begin with '@'. But if a file with exactly this name exists, the name is used as it is.
 std::string findJobFile(const std::string& name) {
   std::string path = name;
   if (!dpgFileExists(path.c_str())) path = dvconDecoded(name, false);
@@ -29,8 +29,9 @@ std::string findJobFile(const std::string& name) {
   return corrected.get();
 }
 
-// Creates a new folder beside the archive for the results of an archived job, so that it contains
-// no other files. The results are called "output" unless an output path was given.
+// Creates a folder for the results of a job that came in an archive. It is a new folder, so that it
+// contains no other files. The results are called "output", unless the run has an output path.
+// Returns false after an error.
 bool makeOutputFolder(const std::string& jobFolder) {
   dvconRun& run = dvconRunState;
   std::string output = run.outputPath.empty() ? jobFolder + "output" : run.outputPath;
@@ -80,7 +81,8 @@ std::string lastReason(const char* otherwise) {
   return reason.empty() ? otherwise : reason;
 }
 
-// Returns the reason why there is no job. `result` is that of dvconjobDoJob.
+// Returns the reason why a job file doesn't lead to a conversion, as the end of an error message.
+// `result` is the value that dvconjobDoJob has returned.
 std::string reasonOf(int result, const std::string& jobFile) {
   if (result == 1) return "its \"input\" has no \"filename\"";
   if (result == 0) return lastReason("it is damaged");

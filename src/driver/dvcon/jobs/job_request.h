@@ -1,4 +1,5 @@
-// Inside the library: turns job files into requests. Texts of a request that are missing are "".
+// Inside the library: reads job files and makes requests of them. Texts that are missing in a
+// request are "".
 #pragma once
 
 #include <string>
@@ -7,9 +8,10 @@ struct dvconRequestTexts {
   std::string recipe, file, workspace, part, form, outputName, outputDirectory;
 };
 
-// Reads the model that a job file, alone or in an archive, asks to convert. `request` is empty if
-// the job is already done. Returns false after an error if there is no model. The run then uses the
-// recipe and the output folder of the job until dvconJobValuesClear.
+// Reads from a job file, or from an archive with one, which model is to be converted. If the job
+// isn't a conversion, it is done at once and `request` stays empty. Returns false after an error if
+// there is no model. The run then uses the recipe (the conversion's settings) and the output folder
+// of the job, until dvconJobValuesClear is called.
 bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconRequestTexts* request);
 
 // At the end of a request call dvconJobFolderTidy, send the answer, and then call

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Returns the folder for the files of variants, with a '/' at its end.
+// Returns the folder into which the additional outputs of a job are written. It ends with '/'.
 std::string folderOfOutputs(const dvfFile* file) {
   if (file->optionFlags & DVF_OPTION_PACKAGE) return std::string(file->packageDirectory) + "/";
   return dvfFileOutputPath(file, "", nullptr);
@@ -99,7 +99,7 @@ int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& n
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_COMPLETION, "Create Zip: %s \n",
              archive.c_str());
 
-  // The output's name may contain a folder, which must exist.
+  // The name of the output may contain a folder. It is created if it doesn't exist.
   if (dpgPathCreate(archive.c_str(), false) < 0) return -1;
   std::string& begun = dvconRunState.variantArchive;
   const int status = dfuZipAddFiles(archive.c_str(), list.data(), static_cast<int32_t>(list.size()),

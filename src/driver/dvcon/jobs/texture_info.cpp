@@ -132,8 +132,8 @@ class TextureReader {
     }
   }
 
-  // Adds a vertex. If it can't be read, its position is NaN, so no vertex of a shape gets its
-  // texture coordinates.
+  // Reads a vertex from the file and adds it. If it can't be read, its position becomes NaN. Then
+  // it matches no vertex of the shape, and none gets its texture coordinates.
   void addVertex(const char* text) {
     constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
     if (static_cast<int64_t>(mesh_.vertices.size()) >= vertexCount_) return;
@@ -167,14 +167,15 @@ class TextureReader {
   const std::string model_;
   dvfTextureInput* input_;
 
-  // The current entry.
+  // The face that is being read: its id, and its vertices with their texture coordinates.
   std::string id_;
   dvfTextureMesh mesh_ = {};
   int32_t vertexCount_ = 0;
   int32_t numberCount_ = 0;
 };
 
-// Reads the first tag. Returns false after an error if there is none.
+// Reads the first tag of the file. Returns false after an error if the file can't be opened or has
+// none. `function` is the caller's name for messages.
 bool begin(dvconXmlFile* xml, const char* function, const char* path) {
   if (!*xml) {
     dpgError(13046, 1, "%s unable to parse XML file %s\n", function, path);
@@ -213,10 +214,12 @@ bool dvconXmlReadTextureInfo(const char* path, const char* model, dvfTextureInpu
 
 bool dvconTextureInfoRead(const char* model, dvfTextureInput* input) {
   const std::string& path = dvconRunState.inputFile;
-  // The model of a nested request becomes part of another structure file and is read back there.
+  // The result of this request may be merged into that of another one. Then the textures aren't
+  // needed now, because the shapes are read again for the merged result.
   if (path.empty() || dvconCommandGetTop()) return true;
   const bool isGood = dvconXmlReadTextureInfo(path.c_str(), model, input);
-  // The results of an archived job are packed instead.
+  // The results of a job from an archive are packed into an archive, so they can't replace earlier
+  // files.
   if (dvconJobIsArchive()) input->overwrites = false;
   return isGood;
 }

@@ -8,14 +8,15 @@
 
 struct dvfTextureInput;
 
-// Adds the models that the file names, except for those that don't exist. Returns false after an
-// error if the file can't be read to its end.
+// Adds the models that a file names to `models`, except for those that don't exist. Returns false
+// after an error if the file can't be read to its end.
 bool dvconXmlReadFileList(const char* path, std::vector<std::string>* models);
 
-// Reads the textures for a model. Leaves `input` unchanged if the file has no entry for it. Returns
-// false after an error if the file can't be read to its end.
+// Reads from a file which textures the shapes of a model get. Leaves `input` unchanged if the file
+// says nothing about the model. Returns false after an error if the file can't be read to its end.
 bool dvconXmlReadTextureInfo(const char* path, const char* model, dvfTextureInput* input);
 
-// Reads the textures for the model of a job from the file that the command line names. Returns true
-// if it names none.
+// Reads which textures the shapes of a job's model get, from the file that the command line names
+// for that. Returns true also if it names none. Returns false after an error if the file can't be
+// read to its end.
 bool dvconTextureInfoRead(const char* model, dvfTextureInput* input);

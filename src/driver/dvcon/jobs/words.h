@@ -56,8 +56,9 @@ enum dvconWord : int32_t {
 // meant for the end of a message.
 std::string dvconXmlProblem(const char* name);
 
-// An XML file whose elements and attributes are these words. The destructor closes it. The object
-// converts to false if the file can't be opened.
+// An open XML file, such as a job file. It knows the elements and attributes that have a constant
+// DVCON_WORD_... in this header. The destructor closes the file. As a bool, the object is false if
+// the file can't be opened.
 class dvconXmlFile {
  public:
   explicit dvconXmlFile(const char* name);
@@ -67,8 +68,9 @@ class dvconXmlFile {
   explicit operator bool() const { return file_; }
   dfuFile* get() const { return file_; }
 
-  // Reads the next token. Returns 0 or less at the end of the file and after an error. Attributes
-  // of unknown elements are skipped.
+  // Reads the next token, which is a tag, an attribute or a text. Returns its type (DFU_XML_...),
+  // which is above 0, or else 0 or less at the end of the file and after an error. Skips the
+  // attributes of unknown elements.
   int32_t next();
 
   // Call it at the end of the file. Returns whether the last token was the end tag of `word`, the

@@ -24,14 +24,14 @@ namespace {
 
 enum Method : int32_t { METHOD_UNKNOWN = 0, METHOD_NONE = 1, METHOD_HOST = 2, METHOD_LIBRARY = 3 };
 
-// Plain memory without a destructor: dvconFileSyncTerminate closes the library at the end of the
-// process.
+// The library that copies models to the disk. This is plain memory without a destructor, because
+// dvconFileSyncTerminate closes the library at the end of the process.
 dvconSyncLibrary library;
 void* extraArgument;
 int32_t method = METHOD_UNKNOWN;
 bool modelIsOpen;
 
-// A model in a workspace, as the request names it.
+// A model in a workspace of the data-management system, with the names that the request has for it.
 struct Model {
   std::string name;
   const char* workspace;
@@ -39,7 +39,8 @@ struct Model {
   const char* form;
 };
 
-// Result of a call to the library.
+// What the library for data management has delivered for a model: the path of the copied file or,
+// if the library keeps the model for itself, its own pointer to the model.
 struct Brought {
   std::string localFile;  // "" if the library keeps the model for itself
   void* handle = nullptr;
@@ -74,7 +75,10 @@ bool failSync(const drcpFile* recipe, const Model& model, int result, const char
   return false;
 }
 
-// Takes over the result of a call to the library. Returns false after an error if the call failed.
+// Evaluates what the library for data management has returned after copying `model`. `result` is
+// above 0 on success, `localFile` is the path of the copied file or null, and `message` is a text
+// for the log. Stores the path in `brought`. Returns false after an error if the library has
+// failed.
 bool take(const drcpFile* recipe, const Model& model, int result, const char* localFile,
           const char* message, Brought* brought) {
   if (result <= 0) return failSync(recipe, model, result, message);
@@ -88,7 +92,8 @@ bool take(const drcpFile* recipe, const Model& model, int result, const char* lo
   return true;
 }
 
-// Calls the library between two monitor messages, because the call may take long.
+// Calls a function of the library that copies models from the data-management system, and returns
+// its result. The log gets a line before and after it, because the call may take long.
 template <class Call>
 int callWatched(const char* function, Call call) {
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "\n%s : Enter\n", function);
@@ -97,7 +102,8 @@ int callWatched(const char* function, Call call) {
   return result;
 }
 
-// Returns whether only the model itself is copied, without the models to which it refers.
+// Returns whether only the model itself is copied from the data-management system, without the
+// models to which it refers.
 bool takesModelAlone() {
   return dvconRunState.singleLevelMode == DVCON_LEVELS_VIEW_SINGLE && library.syncModelAlone;
 }
@@ -116,7 +122,8 @@ bool syncOne(const drcpFile* recipe, const Model& model, Brought* brought) {
 
 // ---- The models of a package export
 
-// Returns the library's list of updated files and frees the original.
+// The library for data management returns a list of the files that it has copied to the disk.
+// Converts the list to one list for each model, and frees the original.
 dvconUpdatedFiles takeUpdated(char** list) {
   dvconUpdatedFiles updated;
   for (char** entry = list; entry && *entry;) {
@@ -148,7 +155,8 @@ bool syncAll(const drcpFile* recipe, const Model& model, const std::vector<std::
   return take(recipe, model, result, localFile, message, brought);
 }
 
-// Returns the folder in which the files of all models are collected, or "" after an error.
+// A job can export a package, an archive with the files of one product. Returns the folder in which
+// the files of all its models are collected, or "" after an error.
 std::string makePackageFolder(const drcpFile* recipe) {
   dpgOwned<char> folder(drcpFileSourceOutputPath(recipe));
   if (folder) return folder.get();
@@ -163,7 +171,8 @@ bool syncOneByOne(const drcpFile* recipe, const Model& model,
                   const std::vector<std::string>& models, Brought* brought) {
   const std::string folder = makePackageFolder(recipe);
   if (folder.empty()) return false;
-  // Only one model can be open at a time. The job's own model comes last, so it stays open.
+  // The library for data management can keep only one model open. The job's own model is copied
+  // last, so it stays open.
   std::vector<std::string> inOrder = models;
   std::stable_partition(inOrder.begin(), inOrder.end(),
                         [&](const std::string& name) { return name != model.name; });

@@ -19,8 +19,8 @@ namespace {
 
 constexpr char kBuiltIn[] = "gltf";
 
-// Plain memory without a destructor: dvconExternalWriterRelease unloads the library at the end of
-// the process.
+// A loaded library that writes another format. This is plain memory without a destructor, because
+// dvconExternalWriterRelease unloads the library at the end of the process.
 struct Writer {
   dsoFile* library;
   char* format;
@@ -30,7 +30,9 @@ struct Writer {
 };
 Writer loaded;
 
-// Reports a failure of the library, which itself only returns a status, and returns that status.
+// Checks the status that a function of the library for another format has returned, and reports an
+// error if it is negative. `what` says in the message what couldn't be written. Returns the status
+// unchanged.
 int check(int status, const char* what) {
   if (status < 0) {
     dpgError(13060, 1, "The external writer for %s has failed to write the %s\n", loaded.format,
@@ -47,7 +49,7 @@ int writeShape(dvfFile* file, dvfAssembly* node) {
 
 bool isBuiltIn(const char* format) { return dpgStrnicmp(format, kBuiltIn, strlen(kBuiltIn)) == 0; }
 
-// Returns the path of the library for a format, or "" after a message if there is none.
+// Returns the path of the library that writes a format, or "" after a message if there is none.
 std::string findLibrary(const dvfFile* file, const char* format) {
   std::string path = drcpFileGetString(file->recipe->adapter, "externalWriterDll", "");
   if (path.empty() && !isBuiltIn(format)) {

@@ -1,19 +1,22 @@
 // Inside the library: loads a shared library that writes another format, such as glTF. The recipe
-// names the format and the library; only for glTF there is a default library.
+// (the conversion's settings) names the format and the library; only for glTF there is a default
+// library.
 #pragma once
 
 struct dvfAssembly;
 struct dvfExternalWriter;
 struct dvfFile;
 
-// Prepares the writer for a job and loads its library if necessary. Returns false after an error.
-// The library stays loaded for later jobs.
+// Fills `writer` with functions that write a job's output in the format `format`, such as "gltf",
+// and loads the library for them if necessary. It stays loaded for later jobs. Returns false after
+// an error.
 bool dvconExternalWriterLoad(dvfFile* file, const char* format, dvfExternalWriter* writer);
 const char* dvconExternalWriterExtensionGet();  // such as ".gltf"; null until a writer is loaded
 void dvconExternalWriterRelease();
 
-// These functions return the library's own functions and the name of its format. All return null
-// until a writer is loaded.
+// Another format, such as glTF, is written by a library that is loaded for it. The functions below
+// return the name of this format, and the library's own functions. All return null until such a
+// library is loaded.
 const char* dvconExternalWriterFormatGet();  // such as "gltf"
 void (*dvconExternalWriterInitializeGet())(dvfFile* file, const char* format);
 int (*dvconExternalWriterShapeWriteGet())(dvfFile* file, dvfAssembly* node);

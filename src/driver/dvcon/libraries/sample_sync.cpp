@@ -1,5 +1,6 @@
-// A workgroup manager's library for the tests. It writes a journal into the folder of the models,
-// SYNC_FOLDER. SYNC_FAULT selects a way in which it fails.
+// For tests: a library that copies models to the disk, like that of a data-management system. It
+// writes a journal into the folder of the models, SYNC_FOLDER. SYNC_FAULT selects a way in which it
+// fails.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -32,8 +33,8 @@ EXPORT(int, Worker_initialize)(int version, void*, void** context, char**, char*
   return setting("SYNC_FAULT") == "start" ? 0 : 1;
 }
 
-// Returns the file that the first part of `source` names, such as "part.prt" for
-// "part.prt:WkSp:...".
+// Stores the path of a copied model in `local`. `source` begins with the model's name, as in
+// "part.prt:WkSp:...". Returns 1, or -1 with an error message in `message`.
 EXPORT(int, Worker_sync_model)
 (const char* source, char** local, void**, void* context, char** message) {
   const std::string name(source, strcspn(source, ":"));

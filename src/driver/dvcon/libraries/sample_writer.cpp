@@ -1,5 +1,5 @@
-// A library for the tests that writes another format: a file with the name of the product and of
-// the format.
+// For tests: a library that writes another format. Its files only contain the name of the product
+// and of the format.
 #include <fstream>
 #include <string>
 

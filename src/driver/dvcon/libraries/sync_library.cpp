@@ -30,7 +30,9 @@ void monitor(const char* format, const char* text) {
   dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "%s%s\n", format, text);
 }
 
-// Returns the full name of the library, or "" after an error if it doesn't exist.
+// Returns the full path of the library that copies models from the data-management system to the
+// disk, or "" after an error if it doesn't exist. `name` comes from the recipe, the conversion's
+// settings.
 std::string findLibrary(const char* name) {
   if (!*name) {
     dpgError(NAME_NOT_SET, 1, "TQRB file sync DLL name has not been set.\n");

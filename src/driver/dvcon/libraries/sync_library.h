@@ -1,7 +1,8 @@
-// Inside the library: the interface of the workgroup manager's library, which copies models from a
-// workspace to the disk. That library isn't part of this system; the recipe names it.
+// Inside the library: the interface of another library, which copies models from a workspace of the
+// data-management system to the disk. That library isn't part of this system; the recipe (the
+// conversion's settings) names it.
 //
-// Its functions return a value above 0 on success. The library owns the texts that it returns.
+// Its functions return a value above 0 on success. It owns the texts that it returns.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +12,8 @@ struct dsoFile;
 
 enum { DVCON_SYNC_RESTART = -100 };  // the library needs a new process
 
-// Entry points of the library. The last three are null if the library doesn't have them.
+// The functions of the library that copies models from the data-management system to the disk. The
+// last three are null if the library doesn't have them.
 struct dvconSyncLibrary {
   dsoFile* library;  // null until a library is loaded
   void* context;     // for the library's own use
@@ -23,19 +25,23 @@ struct dvconSyncLibrary {
   void (*terminate)(void* context, char** message);
   int (*syncModelAlone)(const char* source, char** localFile, void** handle, void* context,
                         char** message);
-  // `updated` receives the files of each model, followed by a null pointer, and one more null
-  // pointer at the end. The caller frees the list and its texts.
+  // Copies the `count` models in `models`, and returns a value above 0 on success. `updated`
+  // receives a list of the copied files: those of each model, followed by a null pointer, and one
+  // more null pointer at the end. The caller frees the list and its texts.
   int (*syncModels)(const char* source, const char* const* models, int count, char*** updated,
                     char** localFile, void* context, char** message);
   int (*useUtf8)(const char* wanted);
 };
 
-// Loads the library that the recipe names. Returns false after an error.
+// Loads the library that the recipe (the conversion's settings) names, initialises it and fills
+// `sync` with its functions. `extra` is passed to the library and may be null. Returns false after
+// an error.
 bool dvconFileSyncLoad(drcpFile* recipe, void* extra, dvconSyncLibrary* sync);
 void dvconSyncLibraryClose(dvconSyncLibrary* sync);
 
-// Reports what the library says about a failure. If it needs a new process, asks the server for
-// one.
+// Reports the error message of the library that copies models from the data-management system.
+// `result` is the value that the library's function has returned. If that asks for a new process,
+// asks the server that has started this process for one.
 void dvconSyncFailureReport(const drcpFile* recipe, int result, const char* message);
 
 void dvconSyncMessageMonitor(const char* message);  // `message` may be null

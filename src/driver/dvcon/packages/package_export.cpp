@@ -74,8 +74,8 @@ std::vector<std::string> dvconZipListCreate(const std::vector<std::string>& mode
   return files;
 }
 
-// Returns the name of the archive with the source files. It is placed beside the package if there
-// is one.
+// Returns the path of the archive with the source files of a job. If the job makes a package, the
+// archive is placed beside it.
 std::string archiveOf(const dvfFile* file) {
   if (!file->packageDirectory) return dvfFileOutputPath(file, file->outputName, "kso");
   return dpgOwned<char>(dpgFileNameBuild(file->packageDirectory, file->outputName, "kso")).get();
@@ -100,8 +100,8 @@ bool packExport(const std::string& folder, const std::string& archive,
   return packFiles(folder, archive, dvconZipListCreate(models, run.updatedFiles));
 }
 
-// Moves models into the folder of source files. The job fails if the user has another model of the
-// same name there.
+// Moves models into the folder with the source files of the job. If that already contains another
+// file of the same name, it is kept and the job fails. Returns false after an error.
 bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& models) {
   std::string inTheWay;
   if (dpgTemporaryIsOwn(folder) && dpgJobFilesBring(folder, models, &inTheWay)) return true;

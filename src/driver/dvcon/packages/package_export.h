@@ -11,29 +11,32 @@
 
 struct dvfFile;
 
-// The updated files of each model, in the order of the list. Names are relative to the folder of
-// the source files.
+// The files that were copied to the disk for each model, in the order of the list "pkgsync". Names
+// are relative to the folder of the source files.
 using dvconUpdatedFiles = std::vector<std::vector<std::string>>;
 
-// Returns the models in a list, which has one name in each line. A last line without a line feed is
-// ignored. A name that would lead to another folder is left out with a warning. Returns nothing if
-// the file doesn't exist.
+// Reads a list of models from a file with one name in each line. Ignores a last line without a line
+// feed. Leaves out names that would lead to another folder, with a warning. Returns nothing if the
+// file doesn't exist.
 std::vector<std::string> dvconPkgsyncListRead(const std::string& path);
 
-// Returns the list of the current job: "pkgsync" in its output folder.
+// Reads the list of the models whose source files the current job has to deliver with its result:
+// the file "pkgsync" in its output folder.
 std::vector<std::string> dvconPkgsyncListOfJob(const dvfFile* file);
 
-// Returns a list in which each model consists only of its own file, for cases where nothing else is
-// known.
+// The data-management library can copy several files for a model to the disk. If it doesn't tell
+// which ones it has copied, this function makes the list of them: it assumes that each model has
+// only its own file.
 dvconUpdatedFiles dvconUpdatedListCreate(const std::vector<std::string>& models);
 
-// Stores the updated files for the current job.
+// Stores which files were copied for the models of the current job.
 void dvconPackageSyncListSet(const dvconUpdatedFiles& updated);
 bool dvconPackageSyncListIsSet();
 
-// Moves the models that the host has written to the folder `from` into the folder of source files
-// that belongs to `file`. Linked files share this folder, but each archive contains only its own
-// models. If the folder has another file of the same name, that file is kept and the job fails.
+// Adds source files to the job's output. The host (the CAD program) has written them to the folder
+// `from`; they are moved to the folder for source files that belongs to `file`, the job's result.
+// Results that are linked to each other share this folder, but each archive contains only its own
+// models. If the folder has another file of the same name, that one is kept and the job fails.
 // Returns false after an error.
 bool dvconSourcesAdd(const dvfFile* file, const std::string& from);
 

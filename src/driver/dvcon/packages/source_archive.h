@@ -3,6 +3,7 @@
 
 struct dvfFile;
 
-// Packs the folder in which the source files were collected. In a package export, packs only the
-// files that the data management has copied, with a manifest. Returns false after an error.
+// Packs the folder with the collected source files. If the job exports a package, packs only the
+// files that came from the data-management system, and adds a manifest. Returns false after an
+// error.
 bool dvconSourceArchiveCreate(dvfFile* file);

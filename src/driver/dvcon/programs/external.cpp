@@ -39,7 +39,8 @@ void failProcess(const std::string& name, const std::string& result) {
            result.c_str());
 }
 
-// Prints the output of a program, except for the line that gives its result, which is stored.
+// Reads the output of a program line by line and prints it. One of the lines gives the program's
+// result ("EXITSTATUS:"); it is stored instead.
 class ProcessOutput {
  public:
   explicit ProcessOutput(const std::string& name) : name_(name) {}
@@ -57,7 +58,8 @@ class ProcessOutput {
     return false;
   }
 
-  // Returns the program's result, or "" if it has printed none yet.
+  // Returns the result that the program has printed in a line such as "EXITSTATUS:0", or "" if it
+  // hasn't printed such a line yet.
   const std::string& verdict() const { return verdict_; }
   int lines() const { return lines_; }
 
@@ -69,7 +71,8 @@ class ProcessOutput {
 
 // ---- Thumbnails
 
-// Returns the path of the program, or null if it doesn't exist. Only the first call warns of that.
+// Returns the path of the program that makes thumbnails, small pictures of a product. Returns null
+// if the program doesn't exist. Only the first call warns of that.
 const char* thumbnailProgram() {
   static const std::string program = [] {
     const dpgOwned<char> root(dpgRootDirectoryGet());
@@ -100,7 +103,8 @@ bool wantsThumbnail(const dvfFile* file) {
 
 std::vector<std::string> thumbnailArguments(const dvfFile* file, const char* program) {
   const std::string structure = dvconOutputStructure(file);
-  // Packages and versions in a repository have all their files in one folder.
+  // Whether all output files are in one folder. That is so for packages and for output into a
+  // repository, which keeps several versions of a product.
   const bool isTogether = isPackage(file) || file->repositoryOutput;
   const std::string folder =
       isTogether ? structure.substr(0, structure.rfind('/')) : std::string(file->outputDirectory);
@@ -120,7 +124,8 @@ std::vector<std::string> thumbnailArguments(const dvfFile* file, const char* pro
   return arguments;
 }
 
-// Reads the program's output. Returns true if it says that the thumbnail was made.
+// Reads the output of the program that makes thumbnails. `patience` is the number of seconds for
+// which it may print nothing. Returns whether it says that the thumbnail was made.
 bool followThumbnail(dvconChildProgram* program, int32_t patience) {
   enum { SILENT, MADE, FAILED } verdict = SILENT;
   const bool ended = dvconProgramFollow(program, patience, [&verdict](const std::string& line) {
@@ -146,7 +151,8 @@ bool followThumbnail(dvconChildProgram* program, int32_t patience) {
   return verdict == MADE;
 }
 
-// Writes a file that tells the server whether it has to make the thumbnail itself.
+// Writes a file into the output folder that tells the server, from which the job came, whether it
+// has to make the thumbnail itself.
 void writeLoaderOptions(const dvfFile* file, bool made) {
   const std::string path = std::string(file->outputDirectory) + "/loaderoptions.txt";
   FILE* options = dpgFopen(path.c_str(), "wb");
@@ -165,7 +171,8 @@ std::string dvconOutputStructure(const dvfFile* file) {
 }
 
 int32_t dvconProgramPatience(const dvfFile* file) {
-  // The parent process expects a sign of life within this time, so it must get its answer earlier.
+  // The parent process expects a message from this process within this time, in seconds. So a
+  // program that prints nothing must be ended a little earlier.
   const int32_t told = dvconRunState.timeoutLong;
   if (told > 0) return std::max(told - told / 10, 1);
   return std::max(drcpFileGetInteger(file->recipe->adapter, "timeoutLong", 0), 0);
@@ -187,7 +194,7 @@ int dvconExternalProcessRun(const dvfFile* file, const char* command) {
   ProcessOutput output(name);
   const bool ended = dvconProgramFollow(program, dvconProgramPatience(file),
                                         [&](const std::string& line) { return output.use(line); });
-  // A program that crashes prints no result, so its exit status is needed.
+  // A program that has crashed has printed no result, so its exit status is used instead.
   const int status =
       ended && output.verdict().empty() ? dvconProgramWait(program, kProgramEndMs) : 0;
   dvconProgramClose(program);
@@ -207,7 +214,8 @@ void dvconThumbnailCreate(const dvfFile* file) {
   const char* path = wantsThumbnail(file) ? thumbnailProgram() : nullptr;
   if (!path) return;
   dvconStageReport(DVF_STAGE_LONG, "Generating thumbnail");
-  // This variable delays the answer of the job. It mustn't delay the thumbnail program as well.
+  // KSTEL_COMPLETE_SLEEP delays the answer of a job, for tests. The thumbnail program would inherit
+  // the variable and be delayed, too.
   const std::string sleep = dpgEmptyIfNull(dpgGetenv("KSTEL_COMPLETE_SLEEP"));
   if (!sleep.empty()) dpgPutenv("KSTEL_COMPLETE_SLEEP=0.0");
   dvconChildProgram* program = dvconProgramStart("kssthumb", thumbnailArguments(file, path), -1);

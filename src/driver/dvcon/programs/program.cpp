@@ -21,15 +21,17 @@
 
 namespace {
 
-// Time between checks whether the program has ended. Others may still hold its output open then.
+// How often to check whether a program has ended, in milliseconds. The end of its output isn't
+// enough, because its own child processes may keep that open.
 constexpr int kLookMs = 100;
 constexpr int kGraceMs = 1000;  // between the request to end and the signal
 constexpr int kConnectMs = 60000;
 
 std::vector<std::unique_ptr<dvconChildProgram>> programs;
 
-// The running programs, for signal handlers. A child that the host forks has the same handlers, but
-// no programs.
+// Process ids of the running programs, for signal handlers. `owner` is the process that has started
+// them: if the host (the CAD program) forks, the new process has the same handlers, but no
+// programs.
 std::atomic<pid_t> running[8];
 std::atomic<pid_t> owner;
 
@@ -45,7 +47,8 @@ bool isReadable(int descriptor, int wait) {
   return poll(&ready, 1, wait) > 0;
 }
 
-// Returns whether the process has ended. If so, reaps it.
+// Returns whether a program has ended. Waits up to `wait` milliseconds for that, and then stores
+// its exit status.
 bool hasEnded(dvconChildProgram* program, int wait) {
   if (program->exitStatus >= 0) return true;
   program->exitStatus = plat::Wait(program->process, wait);
@@ -54,8 +57,8 @@ bool hasEnded(dvconChildProgram* program, int wait) {
   return true;
 }
 
-// Waits for output. Returns 1 if there is something to read, 0 if nothing came for `wait`
-// milliseconds, and -1 if the program has ended.
+// Waits until the program has printed something. Returns 1 if there is something to read, 0 if
+// nothing came for `wait` milliseconds, and -1 if the program has ended.
 int waitForOutput(dvconChildProgram* program, int wait) {
   const int64_t end = plat::TickMs() + wait;
   while (!isReadable(program->output, kLookMs)) {
@@ -65,8 +68,8 @@ int waitForOutput(dvconChildProgram* program, int wait) {
   return 1;
 }
 
-// Fills the buffer. Returns 1 on success, 0 if nothing came in time, and -1 if the program has
-// ended.
+// Reads what the program has printed into its buffer. Returns 1 on success, 0 if nothing came for
+// `wait` milliseconds, and -1 if the program has ended.
 int fill(dvconChildProgram* program, int wait) {
   int ready = program->state == DVCON_PROGRAM_RUNNING ? waitForOutput(program, wait) : -1;
   program->position = program->count = 0;
@@ -87,7 +90,8 @@ void reportLost(dvconChildProgram* program) {
   dpgError(13019, 3, "Lost connection or program aborted\n");
 }
 
-// Accepts the first connection, as long as the program is running. Returns -1 if there is none.
+// Waits until the program connects to the socket `listener`. Returns the connection, or -1 if the
+// program has ended or doesn't connect in time.
 int acceptProgram(int listener, dvconChildProgram* program) {
   const int64_t end = plat::TickMs() + kConnectMs;
   while (!isReadable(listener, kLookMs)) {
@@ -127,8 +131,8 @@ dvconChildProgram* dvconProgramStart(const std::string& name,
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_DETAILS, "CmdLine: [%s]\n",
                dvconCommandLineJoin(arguments).c_str());
   }
-  // A program that will use a socket gets pipes as well, because standard output may be the
-  // connection to the parent of this process.
+  // Even a program that will use a socket gets pipes. Otherwise it would print to our standard
+  // output, which may be the connection to the parent process.
   const bool started =
       exists &&
       plat::Start(arguments, plat::CHILD_INPUT | plat::CHILD_OUTPUT | plat::CHILD_ERRORS_TOO,
@@ -165,7 +169,8 @@ void dvconProgramClose(dvconChildProgram* program) {
     close(program->process.input);
     program->process.input = -1;
   }
-  // The program may have to finish a line before it reads the request to end.
+  // Reads on for a while, because the program may have to finish a line before it notices that it
+  // must end.
   const int64_t end = plat::TickMs() + kGraceMs;
   while (plat::TickMs() < end && fill(program, kLookMs) >= 0) {}
   if (!hasEnded(program, static_cast<int>(std::max<int64_t>(end - plat::TickMs(), 0)))) {

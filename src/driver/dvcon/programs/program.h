@@ -33,10 +33,10 @@ struct dvconChildProgram {
   char buffer[2048];
 };
 
-// Starts arguments[0] with pipes. If a program called `name` is still running, returns that one
-// instead. `listener` is -1 or a socket from dvconListenSocketOpen: then the program must connect
-// to its port, and the socket is closed. Returns null after an error, and without an error message
-// if the program doesn't exist.
+// Starts the program arguments[0], with pipes for its input and output. `name` identifies it: if a
+// program with this name is still running, that one is returned instead. `listener` is -1, or a
+// socket from dvconListenSocketOpen to which the program must connect; it is closed here. Returns
+// null after an error. If the program doesn't exist, returns null without a message.
 dvconChildProgram* dvconProgramStart(const std::string& name,
                                      const std::vector<std::string>& arguments, int listener);
 dvconChildProgram* dvconProgramFind(const std::string& name);  // null if it isn't running
@@ -44,23 +44,25 @@ dvconChildProgram* dvconProgramFind(const std::string& name);  // null if it isn
 // Asks the program to end, and kills it if it doesn't.
 void dvconProgramClose(dvconChildProgram* program);
 
-// Reads a line with its "\n", cut at `size` - 1 bytes, and returns its length. Returns -2 if
-// nothing came for `wait` milliseconds (0: no limit), and -1 if the program has ended and
-// everything was read.
+// Reads a line that the program has printed, with its "\n", and returns its length. Cuts it at
+// `size` - 1 bytes. Returns -2 if nothing came for `wait` milliseconds (0: no limit), and -1 if the
+// program has ended and everything was read.
 int dvconProgramReadLine(dvconChildProgram* program, char* line, int size, int wait);
 
-// Passes each line to `useLine`, until that returns false or the program has ended. Meanwhile the
-// parent process is told that the job continues. Returns false after an error if the program was
-// silent for `patience` seconds, was still printing after ten times that long, or printed more than
-// any log should contain. With `patience` 0, the time isn't limited.
+// Reads what the program prints, and passes each line to `useLine`. Ends when that returns false or
+// the program has ended. Meanwhile the parent process is told that the job continues.
+//
+// Returns false after an error if the program printed nothing for `patience` seconds, was still
+// printing after ten times that long, or printed more than any log should contain. If `patience` is
+// 0, the time isn't limited.
 bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
                         const std::function<bool(const std::string& line)>& useLine);
 
 constexpr int kProgramEndMs = 5000;  // for a program that has given its result to end by itself
 
-// The steps of reading. dvconProgramFill waits for output; it returns false after an error if the
-// program has ended. dvconProgramBytesAvailable returns how many bytes can be read, or -1 if the
-// program has ended.
+// These two functions let a caller read the output in steps of its own. dvconProgramFill waits for
+// output, and returns false after an error if the program has ended. dvconProgramBytesAvailable
+// returns how many bytes can be read now, or -1 if the program has ended.
 bool dvconProgramFill(dvconChildProgram* program);
 int dvconProgramBytesAvailable(const dvconChildProgram* program);
 
@@ -68,20 +70,20 @@ int dvconProgramBytesAvailable(const dvconChildProgram* program);
 // -1 if the program is still running after `wait` milliseconds.
 int dvconProgramWait(dvconChildProgram* program, int wait);
 
-// These functions write to the program. They return false after an error if not everything was
-// written.
+// The three functions below write to the program's input. They return false after an error if not
+// everything was written.
 bool dvconProgramWrite(dvconChildProgram* program, const std::string& bytes);
 bool dvconProgramCommand(dvconChildProgram* program, char letter, const char* text);
 bool dvconProgramWriteLine(dvconChildProgram* program, const char* text);
 
 const char* dvconShellGet();
 bool dvconExecutableExists(const char* name);  // searches the directories in PATH
-// Joins the arguments to a text for messages. The text isn't meant for a shell.
+// Joins the arguments of a program to one text for messages. The text can't be used in a shell.
 std::string dvconCommandLineJoin(const std::vector<std::string>& arguments);
 
 // Opens a socket on the first free port from 8000 to 8999 that accepts connections from this
 // machine only. Returns the port, or -1 after an error.
 int dvconListenSocketOpen(int* listener);
 
-// For signal handlers: ends all programs that are running.
+// Ends all programs that are running. It is safe to call it in a signal handler.
 void dvconProgramsKill();

@@ -72,7 +72,8 @@ class Versions {
   }
 
  private:
-  // Returns the variant's options for the program, as lines of a recipe.
+  // Returns the options of an additional output as lines of a settings file, which the program that
+  // makes this output reads.
   static std::vector<std::string> overlayLines(const dvconOutputVariant& variant) {
     std::vector<std::string> lines;
     for (const auto& [name, value] : variant.options) {
@@ -87,7 +88,8 @@ class Versions {
     return lines;
   }
 
-  // Writes these lines to a recipe beside the structure file, where the program looks for it.
+  // The program that makes further versions of the output reads its settings from a file beside the
+  // structure file (the list of the product's components). Writes `lines` into that file.
   bool writeOverlay(const std::vector<std::string>& lines) {
     FILE* file = dpgFopen(overlay_.c_str(), "w");
     overlayWritten_ = file != nullptr;
@@ -115,7 +117,9 @@ class Versions {
     return false;
   }
 
-  // Returns the program's arguments. Returns none after an error if a file is missing.
+  // The job's shape files contain the geometry. Returns the command line of the program that makes
+  // a further version of them, such as smaller ones. `target` is the folder for its results.
+  // Returns nothing after an error if a file is missing.
   std::vector<std::string> programArguments(const std::string& target) const {
     const dpgOwned<char> root(dpgRootDirectoryGet());
     if (!root) {
@@ -161,8 +165,9 @@ class Versions {
     return ended && status <= 0;
   }
 
-  // Copies the shape files to a temporary folder. Versions that differ only in their names share
-  // this copy.
+  // Copies the job's shape files (the files with the geometry) to a temporary folder, from which
+  // further versions of them are made. Does nothing if that has been done already. Returns false if
+  // a file can't be copied.
   bool copyShapes() {
     if (!copies_) {
       dpgError(NO_PROGRAM, 1, "Failed to create temporary directory to copy ol files\n");
@@ -171,7 +176,9 @@ class Versions {
     if (copied_) return true;
     copied_ = true;
     for (const std::string& shape : shapes_) {
-      // Linked files may be in other folders.
+      // The list of the product's components can be linked to that of another product. A shape file
+      // (a file with geometry) outside of the output folder belongs to such a product. Its copy
+      // isn't placed in a subfolder.
       const std::string name = shape.starts_with(folder_) ? shape.substr(folder_.size())
                                                           : dpgFileNameSkipPath(shape.c_str());
       const std::string copy = copies_.path() + name;
@@ -196,7 +203,9 @@ class Versions {
     }
     const std::string archive = dvconOutputNameCreate(file_, variant, "ol", true);
     if (archive.empty() || dfuZipCreate(folder.c_str(), archive.c_str()) != 0) return false;
-    // The archive is temporary until all of them are collected in one.
+    // A job can ask for several versions of its shape files, such as smaller ones. This archive
+    // contains one version and is only temporary: in the end, the archives of all versions are
+    // collected in a single one.
     dpgTemporaryMark(archive);
     archives_.push_back(archive.substr(archive.rfind('/') + 1));
     return true;

@@ -14,7 +14,8 @@
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
-// Relative to the curve's size; samples rounded to floats still fit.
+// Largest distance between the samples and the new curve, relative to the curve's size. Samples
+// that were rounded to floats still fit.
 constexpr double kOnCurve = 1e-6;
 constexpr int kMaxSamples = 6;
 
@@ -56,8 +57,8 @@ bool Samples::take(const dglCurve* curve, int count) {
   return true;
 }
 
-// Sets the range of an arc from the angles of its first, second and last sample, adding whole turns
-// so that the angles rise in this order.
+// Sets the range of an arc from the angles of its first, second and last sample. Adds whole turns
+// to the angles so that they rise in this order.
 void setRange(dglCurve* curve, double first, double second, double last) {
   while (first < 0) first += kTurn;
   while (second < first) second += kTurn;
@@ -111,7 +112,8 @@ dglCurve* dglCurveFitCircle(const dglCurve* curve) {
 dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
   Samples s;
   if (!s.take(curve, kMaxSamples)) return nullptr;
-  // The conic x^2 + B xy + C y^2 + D x + E y = 0 goes through the origin and four more samples.
+  // Every ellipse is a conic. Find the conic x^2 + B xy + C y^2 + D x + E y = 0 that goes through
+  // the first five samples. The first one is the origin, so the equation has no constant term.
   double columns[4][4], conic[4];
   double* matrix[4];
   int32_t pivots[4];
@@ -129,13 +131,14 @@ dglCurve* dglCurveFitEllipse(const dglCurve* curve) {
   if (!(determinant > 0)) return nullptr;
   const double x = (b * e - 2 * c * d) / determinant, y = (b * d - 2 * e) / determinant;
 
-  // With its centre as the origin, the ellipse is p^2 + B pq + C q^2 = level.
+  // The conic x^2 + B xy + C y^2 + D x + E y = 0 is an ellipse. In coordinates p and q, whose
+  // origin is its centre, it has the equation p^2 + B pq + C q^2 = level.
   const double level = -0.5 * (d * x + e * y);
   const auto value = [&](double p, double q) { return p * p + b * p * q + c * q * q; };
   if (!(level > 0)) return nullptr;
   if (std::fabs(value(s.x[5] - x, s.y[5] - y) / level - 1) > kOnCurve) return nullptr;
-  // In a circle, rounding alone would choose the axes, so the x axis points to the first sample
-  // instead.
+  // All axes of a circle are equal, so rounding errors would choose their direction. The x axis
+  // points to the first sample instead.
   constexpr double kRounding = 1e-9;
   const bool round = std::fabs(c - 1) < kRounding && std::fabs(b) < kRounding;
   const double turn = round ? std::atan2(-y, -x) : 0.5 * std::atan2(b, 1 - c);

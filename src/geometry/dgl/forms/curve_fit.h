@@ -8,10 +8,12 @@
 
 struct dglCurve;
 
-// `kind`: DGL_CURVE_CIRCLE, DGL_CURVE_ELLIPSE or DGL_CURVE_LINE.
+// Fits a curve of the type `kind` to a NURB curve: DGL_CURVE_CIRCLE, DGL_CURVE_ELLIPSE or
+// DGL_CURVE_LINE.
 dglCurve* dglCurveFromNurb(const dglCurve* curve, uint8_t kind);
 
-// These functions accept curves of any kind. dglCurveChordLine simply joins the two ends.
+// These functions replace a curve of any type by a line, a circle or an ellipse. dglCurveChordLine
+// simply joins the two ends, without testing whether the curve is straight.
 dglCurve* dglCurveChordLine(const dglCurve* curve);
 dglCurve* dglCurveFitCircle(const dglCurve* curve);
 dglCurve* dglCurveFitEllipse(const dglCurve* curve);

@@ -19,8 +19,9 @@ using OwnedNurb = dnrbOwned<dnrbCurve>;
 
 constexpr double kRounding = 1e-12;  // relative to a period, for sums of a few parameters
 
-// `range`, or the curve's own range when `range` is null, in the parameters of the curve's
-// geometry. They run the other way in a backward curve.
+// A curve can be marked as backward: it then runs against the parameters of its own geometry. This
+// is a range of a curve, converted to the parameters of the geometry. When `range` is null, it is
+// the curve's own range.
 struct OwnRange {
   double first;
   double last;
@@ -33,8 +34,8 @@ struct OwnRange {
   }
 };
 
-// Takes a NURB curve that follows the geometry of `curve` and gives it the direction of `curve`.
-// Returns null when `nurb` is null.
+// Makes the result of a conversion: takes ownership of `nurb`, which follows the geometry of
+// `curve`, and reverses it when `curve` is backward. Returns null when `nurb` is null.
 dglCurve* finish(const dglCurve* curve, OwnedNurb nurb) {
   if (!nurb) return nullptr;
   if (curve->flags & DGL_CURVE_BACKWARD) dnrbCurveReverse(nurb.get());
@@ -48,7 +49,8 @@ OwnedNurb join(int32_t count, const dnrbCurve* const* pieces) {
   return OwnedNurb(dnrbCurveJoin(count, pieces));
 }
 
-// Cuts a piece out of a closed curve. A piece that passes the seam is joined from two.
+// Cuts the piece from `first` to `last` out of a closed curve. When the piece passes the point
+// where the curve starts and ends, it is joined from two pieces.
 OwnedNurb cutClosed(const dnrbCurve* nurb, double first, double last, const double knots[2]) {
   const double period = knots[1] - knots[0], slack = kRounding * period;
   if (last - first > period + slack) return nullptr;
@@ -152,7 +154,8 @@ dglCurve* dglNurbToTrimmedNurb(const dglCurve* curve, const double range[2]) {
                                                         std::min(own.last, knots[1]))));
 }
 
-// Makes one straight piece for each segment. The parameter is scaled to 0 to 1.
+// Converts a polyline into a NURB curve: each segment becomes a straight piece, and the parameters
+// are scaled to run from 0 to 1.
 dglCurve* dglPolylineToNurb(const dglCurve* curve, const double range[2]) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const OwnRange own(curve, range);

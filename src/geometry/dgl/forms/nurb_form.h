@@ -1,27 +1,31 @@
-// Inside the library: converts exact geometry into NURB form. Each function returns a new record,
-// or null when there is no such form.
+// Inside the library: converts exact geometry into NURB form. Each function returns a new curve or
+// surface, or null when there is no such form.
 #pragma once
 
 struct dglCurve;
 struct dglSurface;
 
-// Converts the part of the curve within `range` (null: the whole curve), in the curve's direction.
-// Returns null for a curve that is a single point.
+// Converts a curve of any type into a NURB curve: the part within `range` (null: the whole curve),
+// in the curve's direction. Returns null for a curve that is a single point.
 dglCurve* dglCurveToNurb(const dglCurve* curve, const double range[2]);
 
-// Each of these converts one kind of curve like dglCurveToNurb.
+// Each of the functions below converts one type of curve to a NURB curve, for dglCurveToNurb. They
+// convert the part within `range` (null: the whole curve), in the curve's direction.
 dglCurve* dglEllipseToNurb(const dglCurve* curve, const double range[2]);  // circles too
 dglCurve* dglCompositeToNurb(const dglCurve* curve, const double range[2]);
 dglCurve* dglLineToNurb(const dglCurve* curve, const double range[2]);
 dglCurve* dglNurbToTrimmedNurb(const dglCurve* curve, const double range[2]);
 dglCurve* dglPolylineToNurb(const dglCurve* curve, const double range[2]);
 
-// Converts the whole surface within its ranges. Shape, sense and offset are kept, but the
-// parameters change: dglPSCurveToSurface (curve_space.h) converts curves in the parameter plane.
-// Returns null when the surface is NURB already.
+// Converts a surface of any type, within its ranges, into a NURB surface. The shape and the
+// direction of the normals are kept, and also the offset, the constant distance by which a surface
+// can be moved along its normals. But the parameters change: dglPSCurveToSurface (curve_space.h)
+// converts curves in the parameter plane. Returns null when the surface is NURB already.
 dglSurface* dglSurfaceToNurb(const dglSurface* surface);
 
-// Each of these converts one kind of surface. The result is always forward and has no offset.
+// Each of the functions below converts one type of surface to a NURB surface. They ignore that a
+// surface can be marked as backward, and that it can have an offset, a constant distance along its
+// normals. The caller has to set both on the new surface.
 dglSurface* dglSurfaceConeToNurb(const dglSurface* surface);
 dglSurface* dglSurfaceCylinderToNurb(const dglSurface* surface);
 dglSurface* dglSurfaceExtrusionToNurb(const dglSurface* surface);

@@ -7,8 +7,9 @@
 
 namespace {
 
-// Finds the unit normal by linear regression: the coordinate that the two others determine best
-// becomes a function of them. False when the points lie on a line.
+// Finds the unit normal of the plane nearest to the points, by linear regression: the coordinate
+// that the two others determine best is expressed as a function of them. False when the points lie
+// on a line.
 bool findNormal(const double (*points)[3], int32_t count, dmdVector* normal) {
   // Smallest squared ratio of the points' width to their length. Below it, they are points on a
   // line that were rounded to floats.
@@ -49,7 +50,8 @@ int dglPlaneLeastSquares(const double (*points)[3], int32_t count, double frame[
   dmdVector z;
   if (!findNormal(points, count, &z)) return -1;
 
-  // x is the coordinate axis that is most nearly parallel to the plane, projected onto the plane.
+  // The plane's x axis is the coordinate axis that is most nearly parallel to the plane, projected
+  // onto the plane.
   const double a = std::fabs(z.x), b = std::fabs(z.y), c = std::fabs(z.z);
   const int flattest = a <= b && a <= c ? 0 : b <= c ? 1 : 2;
   const dmdVector axis(flattest == 0, flattest == 1, flattest == 2);

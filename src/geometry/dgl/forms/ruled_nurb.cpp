@@ -17,7 +17,8 @@ namespace {
 using OwnedNurb = dnrbOwned<dnrbCurve>;
 using Rails = std::array<OwnedNurb, 2>;
 
-// Converts the part of a rail that the surface's range in u covers. Its parameters run from 0 to 1.
+// Converts one of the two curves that a ruled surface connects, as far as the surface's range in u
+// covers it. The parameters of the new curve run from 0 to 1.
 OwnedNurb convert(const dglCurve* curve, const double rangeU[2]) {
   if (!curve) return nullptr;
   const double first = curve->range[0], last = curve->range[1], span = last - first;
@@ -40,7 +41,8 @@ void addKnots(OwnedNurb* nurb, const dnrbKnotVector* other) {
       dnrbCurveRefineKnots(nurb->get(), static_cast<int32_t>(missing.size()), missing.data()));
 }
 
-// Gives both rails the same order and the same knot vector.
+// Gives the two curves that a ruled surface connects the same order and the same knot vector. False
+// when that fails.
 bool unify(Rails* rails) {
   constexpr double kSameKnot = 1e-12;  // knots run from 0 to 1; larger than rounding errors
   const uint32_t order = std::max((*rails)[0]->knotVector->order, (*rails)[1]->knotVector->order);
@@ -84,8 +86,10 @@ Homogeneous at(const dnrbCurve* curve, double u) {
   return sum;
 }
 
-// Multiplies each rail by the weight function of the other, so that both have the same one. The
-// products are splines of twice the degree and are computed by interpolation.
+// Gives the two curves that a ruled surface connects the same weights for their control points:
+// multiplies each curve by the weight function of the other one. The products are splines of twice
+// the degree and are computed by interpolation. False when that degree is too high or the
+// interpolation fails.
 bool shareWeights(Rails* rails) {
   const dnrbKnotVector* old = (*rails)[0]->knotVector;
   const auto degree = static_cast<int32_t>(old->order) - 1;
@@ -134,7 +138,8 @@ bool shareWeights(Rails* rails) {
   return true;
 }
 
-// Moves the rails to the surface's lines at the two ends of its range in v.
+// A ruled surface connects two curves, which are at v = 0 and v = 1. Replaces them by the surface's
+// curves at the ends of its range in v.
 void cut(const Rails& rails, const double rangeV[2]) {
   for (int32_t i = 0; i < rails[0]->polygon->controlPointCount; i++) {
     double *a = rails[0]->polygon->controlPoints[i], *b = rails[1]->polygon->controlPoints[i];

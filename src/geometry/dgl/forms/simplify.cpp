@@ -14,8 +14,9 @@
 
 namespace {
 
-// Sine of the largest angle between directions that count as parallel. This limit and the others on
-// shape only select what is worth a try: `finish` rejects whatever differs from the old surface.
+// Two directions count as parallel when the sine of their angle is at most this. That only decides
+// whether to try a simpler surface, such as a sphere, in place of the old one. `finish` then
+// compares the two and rejects the new one if it differs.
 constexpr double kParallel = 1e-6;
 
 bool areParallel(const dmdVector& a, const dmdVector& b) {
@@ -26,7 +27,8 @@ bool areAcross(const dmdVector& a, const dmdVector& b) {
   return std::fabs(dot(a, b)) <= kParallel * length(a) * length(b);
 }
 
-// The circle centre + cos t * x + sin t * y, where t rises in the direction of the curve.
+// The circle or ellipse of an exact curve, as centre + cos t * x + sin t * y. t rises in the
+// direction in which the curve runs, also for a curve that is marked as backward.
 struct Circle {
   dmdVector centre;
   dmdVector x;
@@ -48,7 +50,8 @@ struct Circle {
   }
 };
 
-// The line point + t * direction, where t rises in the direction of the curve.
+// The straight line of an exact curve, as point + t * direction. t rises in the direction in which
+// the curve runs, also for a curve that is marked as backward.
 struct Line {
   dmdVector point;
   dmdVector direction;
@@ -63,15 +66,17 @@ struct Line {
   }
 };
 
-// Converts vectors to plain arrays for the constructors of surfaces.
+// Converts a vector to a plain array, as the functions that create surfaces expect it.
 struct Triple {
   double p[3];
   Triple(const dmdVector& v) { v.store(p); }
   operator const double*() const { return p; }
 };
 
-// Gives the new surface its ranges, its sense and its offset. Releases it and returns null when its
-// points aren't those of the old surface.
+// Completes a new surface that is to replace `source`. Gives it the ranges u0 to u1 and v0 to v1,
+// the direction of the normals of `source`, and its offset, the constant distance by which a
+// surface is moved along its normals. Releases the new surface and returns null when its points
+// aren't those of `source`.
 dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, double u1, double v0,
                    double v1) {
   constexpr double kSame = 1e-9;  // relative to the size; far less than any tolerance
@@ -83,7 +88,8 @@ dglSurface* finish(const dglSurface* source, dglSurface* result, double u0, doub
   dmdVector first;
   double size = 0;
   bool fits = true, turned = false;
-  // The last sample is in the middle, where normals are reliable.
+  // Compare both surfaces at nine points. Eight of them are on the border. The ninth is near the
+  // middle of the surface, where normals are reliable.
   for (int i = 0; i < 9 && fits; i++) {
     const double shares[3] = {0, 1, 0.45};
     const double a = shares[i % 3], b = shares[i / 3];
@@ -130,11 +136,13 @@ dglSurface* fromTurnedCircle(const dglSurface* surface, const Circle& circle) {
   if (!circle.isRound() || !areAcross(axis, normal)) return nullptr;
 
   if (distance <= 1e-7 * radius) {
-    // Angles along the profile become latitudes. They are measured from the direction in the
-    // profile's plane that is normal to the axis.
+    // The profile, which turns round the axis, is an arc whose centre lies on the axis. This gives
+    // a sphere, and angles along the arc become its latitudes. They are measured from the direction
+    // that is normal to the axis in the plane of the profile.
     dmdVector x = unit(cross(axis, normal));
     double start = std::atan2(dot(circle.x, axis), dot(circle.x, x)), sign = 1;
-    // The profile is in the other half of its plane.
+    // If the part of the profile that the surface uses lies on the other side of the axis than `x`,
+    // measure its angles from the opposite direction.
     if (std::cos(start + 0.5 * (v[0] + v[1])) < 0) {
       x = -1 * x;
       start = std::numbers::pi - start;
@@ -192,8 +200,8 @@ dglSurface* fromCircles(const dglSurface* surface, const dglCurve* curve1, const
                 sign * (first + surface->rangeU[1] * span), surface->rangeV[0], surface->rangeV[1]);
 }
 
-// Makes a plane of two rails with the same length and direction, so that the parameters are
-// unchanged.
+// Makes a plane from a ruled surface between two lines with the same length and direction. The
+// parameters are unchanged.
 dglSurface* fromLines(const dglSurface* surface, const dglCurve* curve1, const dglCurve* curve2) {
   double points[4][3];
   for (int i = 0; i < 4; i++) {

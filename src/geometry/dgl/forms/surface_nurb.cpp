@@ -14,15 +14,17 @@ namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// Returns where an angular range ends in the NURB surface, which covers at most one turn.
+// Returns the end of a range of angles (in radians) as the NURB surface has it. Such a surface
+// covers at most one turn, so the range is cut there if it is `closed`, a whole turn or more.
 double endAngle(const double range[2], bool closed) { return closed ? range[0] + kTurn : range[1]; }
 
 double endU(const dglSurface* surface) {
   return endAngle(surface->rangeU, surface->flags & DGL_SURFACE_CLOSED_U);
 }
 
-// Creates the surface, or returns null when `nurb` is null. A range of more than one turn continues
-// beyond the end of the closed NURB surface.
+// Makes the NURB form of `surface` from `nurb`, which it takes ownership of. Returns null when
+// `nurb` is null. When a range of `surface` is more than one turn, the new range continues beyond
+// the end of the closed NURB surface.
 dglSurface* wrap(const dglSurface* surface, dnrbSurface* nurb) {
   if (!nurb) return nullptr;
   constexpr double kRounding = 1e-10;  // rounding errors of added angles
@@ -47,8 +49,8 @@ void pointOnAxis(const dglSurfaceFrame& frame, double v, double point[3]) {
   (dmdVector(frame.point) + v * dmdVector(frame.axisZ)).store(point);
 }
 
-// Whether the normals of both surfaces point to the same side. In a left-handed frame, a NURB
-// surface has the opposite normal, but not every other kind of surface.
+// Whether the normals of a surface and of its NURB form point to the same side. They may not when
+// the axes of the surface are a left-handed system.
 bool normalsAgree(const dglSurface* surface, const dglSurface* nurb) {
   const auto normalInTheMiddle = [](const dglSurface* s) {
     const double uv[2] = {0.5 * (s->rangeU[0] + s->rangeU[1]), 0.5 * (s->rangeV[0] + s->rangeV[1])};

@@ -22,7 +22,8 @@
 
 namespace {
 
-// Splits the edges that pass a pole, since their curves would jump in the parameter plane.
+// Splits the edges that pass through a pole, where many parameters are one point in space, since
+// their curves would jump there in the parameter plane.
 void splitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
   for (int direction = 0; direction < 2; direction++) {
     for (const double value :
@@ -49,8 +50,9 @@ double middleOf(const dglLoopInfo& info, int direction) {
   return 0.5 * (info.box[direction] + info.box[direction + 2]);
 }
 
-// Moves the widest loop into the first period and all others next to it by whole periods. If any
-// loop encloses the others, it is the widest one.
+// If the surface is closed in u (`direction` 0) or v (1), moves all loops by whole periods of this
+// parameter: the widest one into the first period, the others next to it. If any loop encloses the
+// others, it is the widest one.
 void unitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
   if (!infos->front().plane->closed[direction]) return;
   const auto widest = std::max_element(infos->begin(), infos->end(),
@@ -64,7 +66,8 @@ void unitePeriods(std::vector<dglLoopInfo>* infos, int direction) {
   }
 }
 
-// Moves all loops into one period, and closes the gaps of those that don't go round the surface.
+// Moves all loops into the same period of a closed surface, and closes the gaps of those that don't
+// go round the surface.
 void settleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
   for (int direction = 0; direction < 2; direction++) unitePeriods(infos, direction);
   for (dglLoopInfo& info : *infos) {
@@ -73,7 +76,8 @@ void settleLoops(const dglFace* face, std::vector<dglLoopInfo>* infos) {
   }
 }
 
-// If any edge has a curve in the parameters of the secondary surface, gives one to all edges.
+// If any edge has a curve in the parameters of the secondary surface (the same shape in another
+// form), gives one to all edges.
 void completeSecondary(const dglFace* face, double tolerance) {
   bool any = false;
   std::vector<dglEdge*> lacking;

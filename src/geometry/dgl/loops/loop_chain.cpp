@@ -17,12 +17,13 @@
 
 namespace {
 
-// In periods: largest gap between ends that are the same point in space.
+// Largest distance in the parameter plane between two edge ends that are the same point in space,
+// as a share of the surface's period (the length of a closed parameter range).
 constexpr double kSame = 1e-4;
 
 // ---- Senses
 
-// An end of an edge.
+// The start or end of an edge in the parameter plane.
 struct End {
   dglLoopPlace place;
   bool isPole[2];  // this coordinate has no meaning, as the end is at a pole
@@ -49,9 +50,10 @@ void turnEdge(dglLoopInfo* info, size_t i) {
 }  // namespace
 
 // Reverses edges so that the gaps between them are as small as possible. Where that makes no
-// difference, an edge keeps its sense: a loop of two edges could always run either way.
+// difference, an edge keeps its direction: a loop of two edges could always run either way.
 void dglLoopInfoOrient(dglLoopInfo* info) {
-  // The cost of reversing an edge: that of a negligible gap.
+  // An edge is only reversed if that reduces the sum of the squared gaps between edges by more than
+  // this, the square of a negligible gap.
   constexpr double kTurning = kSame * kSame;
   constexpr double kNever = std::numeric_limits<double>::infinity();
   const dglLoopPlane& plane = *info->plane;
@@ -66,7 +68,9 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
     return squaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
   };
 
-  // Best sense of the previous edge, by the sense of this one.
+  // before[i][turned] tells how edge i - 1 must run to give the smallest gaps, if edge i keeps its
+  // direction (`turned` false) or is reversed (true). The value is true when edge i - 1 must be
+  // reversed.
   std::vector<std::array<bool, 2>> before(count);
   std::vector<bool> best(count);
   double least = kNever;
@@ -100,14 +104,15 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
 
 namespace {
 
-// Whether the edge is one point in space.
+// Whether the whole edge is one point in space.
 bool isPointLike(const dglEdge* edge) {
   const dglCurve* curve = edge->edge ? edge->edge->curve : nullptr;
   return !curve || curve->flags & DGL_CURVE_POINT;
 }
 
-// Whether two consecutive edges meet at a pole, so that the loop may jump from one place to
-// another.
+// Whether the edges number `from` and `to`, which follow each other, meet at a pole in u
+// (`direction` 0) or v (1), where all values of this parameter are one point in space, so that the
+// loop may jump from one place to another.
 bool isJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
   for (const size_t i : {from, to}) {  // an edge along the pole already makes the jump
     if (isPointLike(info.edges[i]) &&
@@ -119,8 +124,10 @@ bool isJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
          info.plane->isPole(direction, info.starts[to]);
 }
 
-// Returns the signed length of the loop's jump between two edges at a pole: more than 0 and at most
-// one period, in the direction that leaves the face between the two edges.
+// At a pole, all values of u (`direction` 0) or v (1) are one point in space, so a loop may jump
+// there from one value to another. Returns the signed length of its jump between two edges, with 1
+// for a whole period: more than 0 and at most 1, towards the side that leaves the face between the
+// two edges.
 double findJump(const dglLoopInfo& info, size_t from, size_t to, int direction) {
   const int across = 1 - direction;
   const bool isUpper = info.ends[from][across] > info.starts[from][across];
@@ -132,7 +139,9 @@ double findJump(const dglLoopInfo& info, size_t from, size_t to, int direction) 
 void moveEdges(dglLoopInfo* info) {
   const size_t count = info->edges.size();
   const bool* closed = info->plane->closed;
-  // Begin after a jump, if there is one: its length follows from all other edges.
+  // At a pole, where a whole line of the parameter plane is one point in space, a loop may jump
+  // along that line. If the loop has such a jump, start with the edge after it: the length of the
+  // jump follows from all other edges.
   size_t first = 0;
   for (size_t i = 0; i < count && (closed[0] || closed[1]); i++) {
     const size_t next = (i + 1) % count;
@@ -157,7 +166,8 @@ void moveEdges(dglLoopInfo* info) {
 }
 
 // Reverses an edge when the loop seems to go round the surface twice, which no loop does. An edge
-// that goes round once ends where it starts, so its ends don't show its sense.
+// that goes round once ends where it starts, so its ends don't show its direction. Returns whether
+// an edge was reversed.
 bool turnSecondRound(dglLoopInfo* info) {
   for (int direction = 0; direction < 2; direction++) {
     const double gap = info->maxGap[direction];

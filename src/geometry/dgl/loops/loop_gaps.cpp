@@ -13,11 +13,13 @@
 
 namespace {
 
-// Whether a gap between two edges is negligible, either in the parameter plane or in space, where
-// each of the two curves may miss the corner by a tolerance.
+// Whether a gap between two edges is negligible, either in the parameter plane or in space. In
+// space, each of the two curves may miss the corner by a tolerance.
 bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double from[3],
               const double to[3], double tolerance) {
-  // A larger gap at one point in space is a pole, which gets an edge.
+  // A gap up to this share of the surface's parameter range is negligible if its two ends are the
+  // same point in space. If that is so for a larger gap, the point is a pole, and the gap needs an
+  // edge.
   constexpr double kSmall = 0.01;
   const double size = std::max(std::fabs(gap[0]), std::fabs(gap[1]));
   if (size <= kLoopNear) return true;
@@ -27,8 +29,9 @@ bool isClosed(const dglSurface* surface, const dglLoopPlace& gap, const double f
          squaredLength(dmdVector(b) - dmdVector(a)) <= 4 * (tolerance * tolerance);
 }
 
-// Moves one end of an edge that is a single point at a pole, so that the edge fills the gap beside
-// it. False for any other curve.
+// Moves one end of an edge that runs along a pole (a line of the parameter plane that is one point
+// in space) to `place`, so that the edge also fills the gap beside it. False, without a change, for
+// an edge that isn't at a pole.
 bool stretch(dglCurve* list, bool atEnd, const double place[3]) {
   if (list->type != DGL_CURVE_PSLIST || !(list->flags & DGL_CURVE_POLE)) return false;
   const auto* data = static_cast<const dglCurvePolyline*>(list->data);

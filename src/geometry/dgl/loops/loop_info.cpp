@@ -70,7 +70,8 @@ bool readPlace(const dglLoopPlane* plane, const dglCurve* curve, double t, dglLo
   return std::isfinite((*place)[0]) && std::isfinite((*place)[1]);
 }
 
-// Makes sure that no other edge shares the curve in the parameter plane, since it will be moved.
+// Makes sure that no other edge shares this edge's curve in the parameter plane, since the curve
+// will be moved: a shared curve is replaced by a copy. False when the copy fails.
 bool ownPsCurve(dglEdge* edge) {
   if (edge->primaryPSCurve->refCount <= 1) return true;
   dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
@@ -79,7 +80,9 @@ bool ownPsCurve(dglEdge* edge) {
   return true;
 }
 
-// Whether an edge's list of parameter points misses an end of its curve in space.
+// An edge can have a list of points in the parameter plane and a curve in space. Both should have
+// the same ends in space. Whether any end of the list is further than `tolerance` away from that of
+// the curve.
 bool missesEnds(const dglSurface* surface, const dglEdge* edge, double tolerance) {
   const dglCurve *curve = curveInSpace(edge), *list = edge->primaryPSCurve;
   if (!curve || list->type != DGL_CURVE_PSLIST || list->flags & DGL_CURVE_POLE) return false;
@@ -94,8 +97,10 @@ bool missesEnds(const dglSurface* surface, const dglEdge* edge, double tolerance
   return false;
 }
 
-// Projects edges again from space when their parameter points miss a corner and leave a wide gap,
-// as happens next to an apex. False after a reported error.
+// In the parameter plane, an edge may have only a list of points. Near the apex of a cone, the ends
+// of such a list can be far from where the edges meet. Where that leaves a wide gap between two
+// edges, computes their curves in the parameter plane again from those in space. False after a
+// reported error.
 bool mendCorners(const dglFace* face, dglLoopInfo* info) {
   constexpr double kWide = 0.01;  // in periods
   const dglLoopPlane& plane = *info->plane;

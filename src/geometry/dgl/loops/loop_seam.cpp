@@ -26,7 +26,8 @@
 // ---- Does a face need a seam?
 
 bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
-  // Smallest gap that counts as a period, as curves may miss each other.
+  // Smallest gap between two edges of a loop that counts as a whole period; the loop then goes
+  // round the surface. It is a little less than 1, as curves may miss each other.
   constexpr double kRound = 0.99;
   if (!info.plane->closed[direction] || std::fabs(info.maxGap[direction]) < kRound) return false;
   size_t behind = 0;  // index of the edge after the widest gap
@@ -59,7 +60,8 @@ double findArea(const dglLoopInfo& info) {
   return area;
 }
 
-// Whether the face is a surface without boundary, such as a sphere, and its loops are only holes.
+// Whether the face is a whole surface without boundary, such as a sphere, from which its loops only
+// cut holes.
 bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
   const dglLoopPlane& plane = *infos.front().plane;
   for (int i = 0; i < 2; i++) {
@@ -69,8 +71,10 @@ bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
          dglSurfaceFindPoles(plane.surface, 1 - i, plane.limits.tolerance).size() > 1);
     if (!isEndless) return false;
   }
-  // The sum of the areas decides: a sliver's own area may round to 0, and an outer loop would
-  // outweigh all holes in it.
+  // Holes and outer loops run in opposite directions, so the sign of the area shows whether the
+  // loops only cut holes. The areas of all loops are added, because that of a very narrow loop
+  // alone may be rounded to 0. If there is an outer loop, its area is larger than that of all holes
+  // in it.
   double area = 0;
   for (const dglLoopInfo& info : infos) {
     if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) return false;
@@ -91,8 +95,10 @@ bool dglFaceNeedsSeam(const std::vector<dglLoopInfo>& infos, int direction) {
 
 namespace {
 
-// A seam at the position x. periodsAt() returns how many periods a point of a curve is beyond it.
-// Between two whole numbers lies one strip, the surface cut open.
+// The line along which a closed surface is cut open: the parameter `direction` (0 for u, 1 for v)
+// has the constant value `x` there, where 1 is a whole period. The seam repeats after each period,
+// and between two repetitions lies one strip, the whole surface. periodsAt() returns how many
+// periods a point of a curve is beyond the seam.
 struct Seam {
   const dglLoopPlane& plane;
   int direction;
@@ -105,7 +111,8 @@ struct Seam {
   }
 };
 
-// Finds where the curve first leaves the strip in which it starts. False when it doesn't.
+// Finds the parameter `t` at which the curve first crosses the seam, the line along which a closed
+// surface is cut open. False when it never does.
 bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   constexpr int kHalvings = 60;  // a double has 53 binary digits
   bool isInStrip = false;
@@ -131,8 +138,8 @@ bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   return false;
 }
 
-// Finds the whole periods by which the ends of `from` have to be moved to get to those of `to`.
-// False when they are different places.
+// Finds the whole periods by which the curve `from` has to be moved so that its ends are those of
+// the curve `to`. False when the curves don't have the same ends.
 bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* to,
                double shift[2]) {
   constexpr double kSame = 1e-3;  // in periods; projected curves miss each other by less
@@ -150,8 +157,9 @@ bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* 
   return true;
 }
 
-// Replaces an edge's list of parameter points by a curve that follows its curve in space. The list
-// leaves that curve between points that are far apart, but both must be cut at the same place.
+// In the parameter plane, an edge may have only a list of points. Between points that are far
+// apart, the straight line leaves the edge's curve in space. But both have to be cut at the same
+// place. So replaces the list by a curve in the parameter plane that follows the edge in space.
 void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) {
   dglCurve* list = edge->primaryPSCurve;
   if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return;
@@ -169,8 +177,8 @@ void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) 
   dglCurveRelease(list);
 }
 
-// Whether a list of points ends at the seam after running nearly along it. Between its points, the
-// edge may then cross the seam.
+// Whether a list of points runs nearly along the seam (the line along which a closed surface is cut
+// open) and then ends at it. Between two of its points, the edge may then cross the seam unnoticed.
 bool endsAlong(const Seam& seam, const dglCurve* list) {
   constexpr double kAlong = 0.01;  // in periods
   if (list->type != DGL_CURVE_PSLIST) return false;
@@ -186,7 +194,9 @@ bool endsAlong(const Seam& seam, const dglCurve* list) {
   return false;
 }
 
-// Whether both parts of a curve that is cut at `t` are more than a chord height away from the seam.
+// Whether a curve should be cut at `t`, where it crosses the seam (the line along which a closed
+// surface is cut open): both parts have to reach further away from the seam than triangles may be
+// from the surface.
 bool isWorthACut(const Seam& seam, const dglCurve* curve, double t) {
   const int k = seam.direction;
   return std::all_of(curve->range, curve->range + 2, [&](double end) {
@@ -200,7 +210,8 @@ bool isWorthACut(const Seam& seam, const dglCurve* curve, double t) {
   });
 }
 
-// Cuts an edge where it passes the seam.
+// Cuts an edge where it first crosses the seam, the line along which a closed surface is cut open.
+// The rest becomes the next edge of the loop.
 void cutEdge(const dglFace* face, const Seam& seam, dglEdge* edge) {
   double t;
   dglCurve* before = edge->primaryPSCurve;
@@ -217,7 +228,9 @@ void cutEdge(const dglFace* face, const Seam& seam, dglEdge* edge) {
   dglCurveRelease(before);
 }
 
-// Cuts all edges at the seam and moves them to between x and x + 1. False after a reported error.
+// Cuts all edges at the seam (the line along which a closed surface is cut open) and moves them
+// into the first strip, between the seam at x and its repetition at x + 1. False after a reported
+// error.
 bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* infos) {
   for (const dglLoopInfo& info : *infos) {
     for (dglEdge* edge = info.loop->edges; edge; edge = edge->next) cutEdge(face, seam, edge);
@@ -236,8 +249,8 @@ bool cutEdges(const dglFace* face, const Seam& seam, std::vector<dglLoopInfo>* i
 
 // ---- Crossings
 
-// A place where a loop passes the seam: an edge ends at one side of the strip, and the next one
-// starts at the other side.
+// A place where a loop crosses the seam, the line along which a closed surface is cut open. One
+// edge ends at one side of the cut-open surface, and the next edge starts at the other side.
 struct Crossing {
   size_t loop;  // index in the list of loops
   dglEdge* from;
@@ -247,7 +260,8 @@ struct Crossing {
   double height;       // along the seam
 };
 
-// The ends of the seam: poles, or none when the seam itself goes round the surface.
+// What lies at the two ends of the seam (the line along which a closed surface is cut open): poles,
+// or nothing when the seam itself goes round the surface.
 struct Ends {
   bool isRound;
   double poles[2];  // heights of the poles below and above all crossings; NaN for no pole
@@ -268,14 +282,18 @@ std::vector<Crossing> findCrossings(const Seam& seam, const std::vector<dglLoopI
   return crossings;
 }
 
-// Whether the face lies below the loop at the crossing.
+// A loop crosses the seam, the line along which a closed surface is cut open. Returns true when the
+// face lies below the loop there. The crossing is then the upper end of a stretch of the seam that
+// lies in the face.
 bool isUpper(const Seam& seam, const Crossing& crossing) {
   const int direction = seam.direction;
   return (crossing.end[direction] > crossing.start[direction]) == seam.plane.isBelow(direction);
 }
 
-// Finds the ends of the seam, moves the heights of all crossings into one period and sorts the
-// crossings by height.
+// The seam is the line along which a closed surface is cut open. Finds the poles at its two ends;
+// there are none when the seam itself goes round the surface. `crossings` are the places where
+// loops cross the seam, and their heights are positions along it. Moves the heights into one period
+// and sorts the crossings by them.
 Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   const int across = 1 - seam.direction;
   const bool closed = seam.plane.closed[across];
@@ -296,8 +314,9 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   }
   std::sort(crossings->begin(), crossings->end(),
             [](const Crossing& a, const Crossing& b) { return a.height < b.height; });
-  // Both sides of another seam are at the same height. The face ends there and begins again, so the
-  // crossing with the face below it comes first.
+  // The face may already have been cut open along another line. The two sides of that cut then
+  // cross the seam at the same height. The face ends there and begins again, so the crossing with
+  // the face below it comes first.
   for (size_t i = 1; i < crossings->size(); i++) {
     Crossing &below = (*crossings)[i - 1], &above = (*crossings)[i];
     const bool isSame = above.height - below.height < kLoopNear;
@@ -306,9 +325,10 @@ Ends findEnds(const Seam& seam, std::vector<Crossing>* crossings) {
   return ends;
 }
 
-// Finds out whether the face reaches the seam's lower end. If it does, the outline follows the seam
-// from there to the first crossing, and then between every second pair of crossings. Loops that run
-// the wrong way for this are reversed. False when no choice gives a closed outline.
+// The loops cross the seam (the line along which a closed surface is cut open) and divide it into
+// stretches that lie by turns inside and outside the face. Finds out whether the lowest stretch is
+// inside. The outline of the face follows the stretches inside. Loops that run the wrong way for
+// this are reversed. False when no choice gives a closed outline.
 bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* infos,
                  std::vector<Crossing>* crossings, bool* reachesLower) {
   const bool isOdd = crossings->size() % 2;
@@ -347,15 +367,17 @@ bool settleSides(const Seam& seam, const Ends& ends, std::vector<dglLoopInfo>* i
 
 // ---- The new outlines
 
-// How an outline continues from a crossing: along `edges`, which follow the seam or lead over a
-// pole and back, to the crossing `target`.
+// How a face's outline continues where a loop crosses the seam, the line along which a closed
+// surface is cut open. It follows `edges` to the crossing with the index `target`. These edges run
+// along the seam, or lead over a pole (the single point at which the seam ends) and back.
 struct Link {
   std::vector<dglEdge*> edges;
   size_t target;
 };
 
-// Creates an edge that starts at `from` and leads `round` periods across the strip and `way` along
-// the seam.
+// Creates an edge that starts at `from` and is straight in the parameter plane. It leads by `round`
+// periods round the closed surface, and by `way` along the seam, the line along which the surface
+// is cut open.
 dglEdge* createWay(const Seam& seam, const dglLoopPlace& from, double round, double way) {
   const int direction = seam.direction, across = 1 - direction;
   double start[3] = {}, step[3] = {};
@@ -365,7 +387,8 @@ dglEdge* createWay(const Seam& seam, const dglLoopPlace& from, double round, dou
   return dglEdgeCreate(nullptr, 1, dglCurveCreateLine(start, step));
 }
 
-// Gives `back` the curve in space of an edge along the seam, in the opposite direction.
+// When a closed surface is cut open, the outline follows the cut twice, there and back. Gives the
+// edge `back` the same curve in space as `seamEdge`, in the opposite direction.
 void shareCurve(const dglEdge* seamEdge, dglEdge* back) {
   if (!seamEdge->edge) return;
   dglEdgeSetMSCurve(back, seamEdge->edge);
@@ -405,12 +428,15 @@ void linkToPole(const dglFace* face, const Seam& seam, const std::vector<Crossin
   (*links)[index] = {{there, along, back}, index};
 }
 
-// Returns the outlines of a whole surface that was cut open: both sides of the seam when it goes
-// round the surface, else one outline from pole to pole and back.
+// The seam is the line along which a closed surface is cut open. Returns the outlines of the
+// cut-open surface when no loop crosses the seam. If the seam goes round the surface, as on a
+// torus, there are two, one along each side of the cut. Otherwise, as on a sphere, a single outline
+// runs from pole to pole and back.
 std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam& seam,
                                                 const Ends& ends) {
   const int direction = seam.direction, across = 1 - direction;
-  // The side of the strip on which the outline runs upwards: 0 at x, 1 at x + 1.
+  // The closed surface was cut open at x, so it now lies between x and x + 1, where 1 is a whole
+  // period. This is the side on which the outline runs upwards: 0 for x, 1 for x + 1.
   const double side = seam.plane.isBelow(across) ? 1 : 0;
   dglLoopPlace start, end;
   start[direction] = seam.x + side;
@@ -432,7 +458,8 @@ std::vector<std::vector<dglEdge*>> outlineStrip(const dglFace* face, const Seam&
   return {{up, upper, down, lower}};
 }
 
-// Follows the loops from crossing to crossing, inserts the links and returns the closed outlines.
+// Follows the loops from one crossing with the seam (the line along which the surface is cut open)
+// to the next, inserts the edges along the seam, and returns the closed outlines.
 std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo>& infos,
                                                    const std::vector<Crossing>& crossings,
                                                    const std::vector<Link>& links) {
@@ -461,7 +488,8 @@ std::vector<std::vector<dglEdge*>> collectOutlines(const std::vector<dglLoopInfo
   return outlines;
 }
 
-// Replaces the loops that crossed the seam by the new outlines. False after a reported error.
+// Replaces the loops that crossed the seam, along which the surface was cut open, by the new
+// outlines of the face. False after a reported error.
 bool replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
                   const std::vector<Crossing>& crossings,
                   const std::vector<std::vector<dglEdge*>>& outlines) {

@@ -11,7 +11,8 @@
 
 namespace {
 
-// The values of one parameter along an edge. They may go beyond those of its ends.
+// The values that one parameter (u or v) takes along an edge. They may go beyond the values at the
+// edge's ends.
 using Course = std::vector<double>;
 
 std::vector<Course> followEdges(const dglLoopInfo& info, int direction) {
@@ -32,16 +33,17 @@ std::vector<Course> followEdges(const dglLoopInfo& info, int direction) {
   return courses;
 }
 
-// Returns twice the number of times that a loop's edges cross the line at `x`, in any period. An
-// edge that ends on the line counts half. Returns -1 when an edge runs along the line, which makes
-// it unfit for a seam.
+// Returns twice the number of times that a loop's edges cross the line at which one parameter
+// equals `x`, plus or minus whole periods. An edge that ends on the line counts half. Returns -1
+// when an edge runs along the line: the surface can't be cut open there.
 int countCrossings(const std::vector<Course>& courses, double x) {
   int count = 0;
   for (const Course& course : courses) {
     for (size_t i = 1; i < course.size(); i++) {
       double low = course[i - 1], high = course[i];
       if (low > high) std::swap(low, high);
-      // Whole periods to the first place where the edge reaches x.
+      // On a closed surface, the same place repeats after each period. Move the edge by whole
+      // periods to the first place where it reaches x.
       const double shift = std::ceil(x - kLoopNear - high);
       low += shift;
       high += shift;
@@ -53,23 +55,25 @@ int countCrossings(const std::vector<Course>& courses, double x) {
   return count;
 }
 
-// Whether the line at `x`, in any period, crosses or touches the loop's extent, where a seam would
-// not meet a corner.
+// Whether the line at which the parameter `direction` equals `x`, plus or minus whole periods,
+// crosses or touches the box around the loop. If the surface were cut open there, the cut would
+// probably cross the loop away from its corners.
 bool isWithin(const dglLoopInfo& info, int direction, double x) {
   return std::ceil(info.box[direction] - kLoopNear - x) <=
          std::floor(info.box[direction + 2] + kLoopNear - x);
 }
 
-// Ranks the loops at whose corners a seam may be: 0 (best) for one with a neighbouring face, 1 for
-// the rim of a hole in the neighbour, 2 for one without a neighbour.
+// Ranks the loops at whose corners a seam (the line along which a closed surface is cut open) may
+// begin: 0 (best) for a loop with a neighbouring face, 1 for the rim of a hole in the neighbouring
+// face, 2 for a loop without a neighbour.
 int rank(const dglLoopInfo& info) {
   uint8_t type;
   if (!dglLoopInfoFindPartnerType(info, &type)) return 2;
   return type == DGL_LOOP_INNER ? 1 : 0;
 }
 
-// Returns the middle of the widest part of a period that no interval covers, or NaN when there is
-// none.
+// Returns the middle of the widest part of a period (the range of a closed parameter, from 0 to 1)
+// that none of the intervals in `taken` covers, or NaN when there is none.
 double findGap(std::vector<std::array<double, 2>> taken) {
   if (taken.empty()) return 0;
   const double low = taken[0][0];
@@ -130,7 +134,8 @@ double dglLoopInfoFindSeamPosition(const std::vector<dglLoopInfo>& infos, int di
       }
     }
   }
-  // Whether no edge runs along the line at `x`.
+  // Whether a seam at `x`, the line along which the surface is cut open, wouldn't run along any
+  // edge.
   const auto isOff = [&](double x) {
     return std::all_of(courses.begin(), courses.end(), [x](const std::vector<Course>& loop) {
       return countCrossings(loop, x) >= 0;

@@ -18,14 +18,18 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr int32_t kTooDeep = -2;  // composites are nested without end
 
-// Returns DGL_FIND_... flags, -1 when there is no nearest point, or kTooDeep.
+// Finds the point of the curve that is nearest to `point` and its parameter `t`. `depth` is the
+// number of composite curves that contain this one. Returns DGL_FIND_... flags, -1 when there is no
+// nearest point, or kTooDeep when composite curves are nested too deeply.
 int32_t find(const dglCurve* curve, const double* guess, const dmdVector& point, double tolerance,
              int32_t depth, double* t, dmdVector* foot);
 
-// Moves a periodic parameter by whole periods into the range or, if none is inside, to where it
-// overshoots the range least. When several are inside, the guess decides.
+// Returns the parameter `t` of a closed curve, moved by whole periods into `range` or, if that
+// isn't possible, to where it is least outside. When several values are inside, the one nearest to
+// `guess` is chosen.
 double intoRange(double t, double period, const double range[2], const double* guess) {
-  // Relative to the range, as a computed guess may be slightly outside.
+  // How far outside the range a parameter may be and still count as inside, relative to the range:
+  // the guess is computed and may be rounded.
   constexpr double kSameEnd = 1e-8;
   t = dglWrapNear(t, 0.5 * (range[0] + range[1]), period);
   if (!guess) return t;
@@ -46,7 +50,8 @@ struct Ellipse {
   double descend(double t, const double range[2]) const;
 };
 
-// Finds the place where the line to the target is normal to the curve, by Newton's method.
+// Finds the place where the line to the target is normal to the ellipse, by Newton's method. The
+// search begins at the parameter `t`. Returns the parameter of the place.
 double Ellipse::descend(double t, const double range[2]) const {
   constexpr int kMaxSteps = 50;        // after as many halvings, only rounding errors are left
   constexpr double kRounding = 1e-15;  // relative to the parameter
@@ -75,12 +80,14 @@ double Ellipse::descend(double t, const double range[2]) const {
 
 bool findOnEllipse(const dglCurve* curve, const double* guess, const dmdVector& point, double* t) {
   constexpr double kTurn = 2 * std::numbers::pi;
-  // Relative to the size: more than rounding, and far less than any tolerance.
+  // Tolerances relative to the size of the ellipse: more than rounding errors, and far less than
+  // any tolerance of a job.
   constexpr double kRound = 1e-10, kOnCurve = 1e-10;
   const auto* data = static_cast<const dglCurveEllipse*>(curve->data);
   const Ellipse e = {data->axisX, data->axisY, point - data->point};
 
-  // Start with the target's coordinates along the two axes as cos t and sin t.
+  // Start the search at the angle of the target: its coordinates along the two axes are taken as
+  // cos t and sin t.
   const double xx = squaredLength(e.x), yy = squaredLength(e.y), xy = dot(e.x, e.y);
   if (!(xx * yy - xy * xy > 0)) return false;
   const double gainX = dot(e.target, e.x), gainY = dot(e.target, e.y);
@@ -160,7 +167,9 @@ double NurbSearch::descend(const double* start) const {
   dnrbCurveFindParameter(nurb_, precision_, nullptr, nullptr, start, target, &t, foot);
   double best = intoOwnRange(t), nearest = distance(best);
   if (nearest <= precision_ * precision_) return best;
-  // The nearest point may be a corner at a knot, which the search only comes near to.
+  // The nearest point may be a corner of the curve. Corners lie at knots, the parameters at which
+  // the curve's formula changes. The search only comes close to such a corner, so test the knots on
+  // both sides.
   const double* knots = nurb_->knotVector->knots + dnrbKnotVectorFindSpan(nurb_->knotVector, t);
   for (int i = 0; i < 2; i++) {
     const double knot = intoOwnRange(knots[i]), there = distance(knot);
@@ -178,8 +187,9 @@ double findOnLine(const dglCurve* curve, const dmdVector& point) {
   return size > 0 ? dot(point - line->point, direction) / size : 0;
 }
 
-// Finds the nearest point of a polyline. When a closed one meets itself there, the guess decides
-// between the two parameters.
+// Returns the parameter of the point of a polyline that is nearest to `point`. If that is the point
+// at which a closed polyline starts and ends, it has two parameters, and `guess` decides between
+// them.
 double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVector& point) {
   const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
   const dglMemberSpan span = dglGetSpan(list->pointCount - 1, curve->range);
@@ -200,7 +210,9 @@ double findOnPolyline(const dglCurve* curve, const double* guess, const dmdVecto
   return best;
 }
 
-// Returns 0, -1 when no member has a nearest point, or kTooDeep.
+// Sets `t` to the parameter of the nearest point of a composite curve. Returns 0 on success, -1
+// when none of its members has a nearest point, or kTooDeep when composite curves are nested too
+// deeply.
 int32_t findOnComposite(const dglCurve* curve, const dmdVector& point, double tolerance,
                         int32_t depth, double* t) {
   if (depth >= DGL_MAX_NESTING) return kTooDeep;
@@ -250,12 +262,15 @@ int32_t findOwnParameter(const dglCurve* curve, const double* guess, const dmdVe
   return dpgError(9011, 2, "dglCurveFindPoint Bad type %d\n", curve->type);
 }
 
-// Returns the end of the curve next to `t` if it is as near to the point as `t` is, else `t`.
+// When the parameter `t` is very close to an end of the curve, and that end is as near to `point`,
+// returns the end; otherwise returns `t`. `guided` says that the caller gave an approximate
+// parameter.
 double snapToEnd(const dglCurve* curve, bool guided, const dmdVector& point, double t) {
   const double first = curve->range[0], last = curve->range[1];
   if (t <= first) return first;
   if (t >= last) return last;
-  // A caller with a guess may follow the curve in small steps, which must not all snap to the end.
+  // Distance from an end within which `t` may snap to it. A caller with a guess may follow the
+  // curve in small steps, which must not all snap to the end, so the distance is shorter then.
   const double reach = (last - first) * (guided ? 1e-8 : 1e-6);
   if (t - first >= reach && last - t >= reach) return t;
   const double end = t - first < reach ? first : last;

@@ -18,36 +18,42 @@ inline double dglFindTolerance(double tolerance, const dmdVector& point) {
   return tolerance < kNoLimit ? tolerance : 1e-7 * (1 + length(point));
 }
 
-// Returns the distance within which an edge that ends near a pole is meant to end at the pole.
+// A pole is a side of a surface that is one point in space. Returns the largest distance from it at
+// which an edge still counts as ending there: a hundred tolerances. Errors in the model may keep
+// the edge from the pole itself.
 inline double dglFindPoleReach(double tolerance, const dmdVector& point) {
   return 100 * dglFindTolerance(tolerance, point);
 }
 
-// Returns how exactly a search finds a point: well below the tolerance, with which it is compared
-// later.
+// Returns the largest error, in model units, with which a search finds a point. It is well below
+// the tolerance, with which distances are compared later.
 inline double dglFindPrecision(double tolerance, const dmdVector& point) {
   return 1e-3 * dglFindTolerance(tolerance, point);
 }
 
-// Limits the samples of a search along one parameter: enough for a curve of 250 control points.
-// More would cost time in every search, and space on the stack.
+// Largest number of samples for a search along one parameter: enough for a curve of 250 control
+// points. More samples would cost time in every search, and space on the stack.
 constexpr int32_t DGL_MOST_SAMPLES = 1000;
 
-// A sample of dglSearchRange: the distance of the target, and two points. Between two samples, the
-// distance changes by hardly more than the larger distance that one of these points moves.
+// A sample for dglSearchRange, which searches a path for the place nearest to a target. It has the
+// distance from the target at one parameter, and two points that move along with the parameter.
+// Between two samples, the distance changes by hardly more than one of these points moves. So the
+// search can leave out intervals in which no place can be nearer.
 struct dglSearchSample {
   double distance;
   dmdVector a;
   dmdVector b;
 };
 
-// Returns the parameter in `range` at which the target is nearest. `take` computes a sample, and
-// `descend` finds the nearest place around a start; it is called for each interval between samples
-// that may contain the nearest place. The search ends early at a distance below `enough`.
+// Finds the parameter in `range` at which the distance from the target is smallest. `take` computes
+// a sample. `descend` finds the smallest distance near a given parameter; it is called for each
+// interval between samples that may contain the result. The search ends early at a distance below
+// `enough`.
 template <class Take, class Descend>
 double dglSearchRange(const double range[2], int32_t count, double enough, const Take& take,
                       const Descend& descend) {
-  // Longest path between two samples, in chords: an arc of 171 degrees.
+  // The search assumes that between two samples, a path is at most this many times as long as the
+  // straight line between them. That is true for arcs of up to 171 degrees.
   constexpr double kArc = 1.5;
   assert(count > 0);
   dglSearchSample samples[DGL_MOST_SAMPLES + 1];
@@ -74,5 +80,6 @@ double dglSearchRange(const double range[2], int32_t count, double enough, const
   return best;
 }
 
-// Returns how many samples show the shape of a curve: at least one.
+// Returns how many samples a search along the curve needs, so that it misses no part of its shape:
+// at least one.
 int32_t dglCurveCountSamples(const dglCurve* curve);

@@ -91,7 +91,8 @@ int32_t Search::run() {
   if (!dglProjectPoint(&projection)) return -1;
   const bool refine = projection.rough || surface_->flags & DGL_SURFACE_OFFSET;
   flags_ = projection.flags | DGL_FIND_FOUND;
-  // At a pole, a second place would mean nothing.
+  // At a pole, all values of one parameter give the same point, so a second result would mean
+  // nothing.
   if (flags_ & (DGL_FIND_UNDETERMINED[0] | DGL_FIND_UNDETERMINED[1])) flags_ &= ~DGL_FIND_SECOND;
   if (!choose(projection, refine)) return flags_ = -1;
   settleUndetermined();
@@ -102,9 +103,10 @@ int32_t Search::run() {
   return flags_;
 }
 
-// Searches again without the guess when the first search ended far away from the surface, as it may
-// have missed the nearest place. The new place counts only if it is much nearer, since neighbouring
-// samples of a curve belong together.
+// Searches again without the caller's guess when the first search ended far away from the surface,
+// as it may have missed the nearest place. The new place counts only if it is much nearer, since
+// neighbouring samples of a curve belong together. Returns the DGL_FIND_... flags of the place that
+// counts.
 int32_t Search::runWide() {
   constexpr double kMuchNearer = 0.25;  // ratio of squared distances: half as far away
   const uint8_t type = surface_->type;
@@ -129,9 +131,9 @@ int32_t Search::runWide() {
   return flags_;
 }
 
-// Whether the place found is further away than an edge may leave its surface, which can be many
-// tolerances. A place at a pole also counts as far, since the search can't get from there to the
-// other side.
+// Whether the place found is further away from the target than an edge may lie from its surface,
+// which can be many tolerances. A place at a pole, where a whole side of the surface is one point,
+// also counts as far, since the search can't get from there to the other side.
 bool Search::isFar() const {
   constexpr double kFar = 1e-3;  // relative to the surface's size
   if (!(flags_ & DGL_FIND_FAR_10)) return false;
@@ -172,10 +174,11 @@ bool Search::isInside(const Place& place) const {
   return true;
 }
 
-// Chooses between the two places that the projection may have found. False when neither can be
-// used.
+// The first step of the search, a projection onto the surface, may have found two places. Chooses
+// the first one, unless only the second one can be used or lies within the surface's ranges. With
+// `refine`, both are improved before. False when neither can be used.
 bool Search::choose(const dglProjection& projection, bool refine) {
-  // Ratio of squared distances that count as equal, as in dnrbSurfaceFindPoint.
+  // Two places count as equally near when the ratio of their squared distances is at most this.
   constexpr double kSameDistance = 1.01;
   const bool found = settle(projection.uv, refine, &best_);
   if (!(flags_ & DGL_FIND_SECOND)) return found;
@@ -192,8 +195,9 @@ bool Search::choose(const dglProjection& projection, bool refine) {
   return true;
 }
 
-// Where a parameter makes no difference (at a pole), takes the caller's guess for it. Refining may
-// have moved the place away from the pole, so this is checked first.
+// At a pole, all values of one parameter give the same point. Sets this parameter to the value that
+// the caller has guessed. Refining may have moved the place away from the pole, so this is checked
+// first.
 void Search::settleUndetermined() {
   for (int i = 0; i < 2; i++) {
     if (!(flags_ & DGL_FIND_UNDETERMINED[i])) continue;
@@ -214,7 +218,8 @@ void Search::settleUndetermined() {
   }
 }
 
-// Moves the place into the surface's ranges, and then along their borders to the nearest point.
+// Moves the place found into the surface's ranges, and then along their borders to the point
+// nearest to the target. False when the surface has no point there.
 bool Search::limit() {
   bool moved = false, far = false;
   double uv[2];
@@ -227,8 +232,9 @@ bool Search::limit() {
   return !moved || settle(uv, far, &best_);
 }
 
-// Moves a place that is next to an end of a range exactly to that end. On a seam, the same place on
-// the other side of the seam becomes the second one.
+// Moves a place that is next to an end of a range exactly to that end. On a closed surface, both
+// ends of the range are the same line in space. The same place at the other end then becomes the
+// second result.
 void Search::snapToEnds() {
   constexpr double kMeant = 0.01;  // a tenth of the tolerance, squared
   double image[2] = {best_.uv[0], best_.uv[1]};

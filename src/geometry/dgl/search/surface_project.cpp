@@ -13,9 +13,9 @@
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-// Largest relative difference of lengths that count as equal. Rounding errors are smaller, and a
-// frame that is round within this limit needs no refinement: the error moves points by far less
-// than any tolerance.
+// Largest relative difference of lengths that count as equal. Rounding errors are smaller. If the
+// axes of a surface have equal lengths within this limit, the formula for a circle is exact enough,
+// and the result needs no refinement.
 constexpr double kSame = 1e-10;
 
 // Computes the coordinates of a vector along three axes. False when the axes lie in one plane.
@@ -53,8 +53,8 @@ dmdVector around(const double x[3], const double y[3], double angle) {
   return std::cos(angle) * dmdVector(x) + std::sin(angle) * dmdVector(y);
 }
 
-// Returns the parameter of the nearest point on the line through `start`; 1 is at `start` +
-// `direction`.
+// Returns the position of the point nearest to `point` on the line through `start`: 0 is `start`, 1
+// is `start` + `direction`.
 double alongLine(const dmdVector& start, const dmdVector& direction, const dmdVector& point) {
   const double size = squaredLength(direction);
   return size > 0 ? dot(point - start, direction) / size : 0;
@@ -69,7 +69,8 @@ bool projectOnCone(dglProjection* search) {
   const dglSurfaceFrame& frame = cone->frame;
   dmdVector c;
   if (!solve(frame, search->point, &c)) return false;
-  // Beyond the apex, the straight lines of the cone continue on the opposite side.
+  // When the point lies beyond the cone's apex, the nearest straight line of the cone is the one
+  // that continues from the opposite side.
   const bool beyond = cone->slope > 0 ? c.z < cone->apexV : cone->slope < 0 && c.z > cone->apexV;
   setU(search, std::atan2(c.y, c.x) + (beyond ? kPi : 0));
   if (length(c.x * dmdVector(frame.axisX) + c.y * dmdVector(frame.axisY)) <=
@@ -117,7 +118,9 @@ bool projectOnSphere(dglProjection* search) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
 
-  // The range of latitudes may reach beyond a pole, so the latitude beyond the pole is tried too.
+  // The surface's range of latitudes may continue beyond a pole of the sphere. The surface then
+  // reaches the same point at a second latitude, from the other side of the pole. That latitude is
+  // tried too.
   double u = std::atan2(c.y, c.x);
   const double* range = search->surface->rangeV;
   const auto excess = [&](double at) { return std::max(range[0] - at, at - range[1]); };
@@ -146,8 +149,9 @@ bool projectOnTorus(dglProjection* search) {
     search->flags |= DGL_FIND_U_UNDETERMINED;
   }
 
-  // The nearest place on the tube's circle on this side of the axis and, when the tube reaches
-  // beyond the axis, on its circle on the other side.
+  // The plane through the axis and the point cuts the torus in two circles. This is the nearest
+  // place on one of them: first on the circle next to the point, then, when the surface reaches
+  // beyond the axis, on the opposite one.
   struct Side {
     double uv[2];
     double distance;

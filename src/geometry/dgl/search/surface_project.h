@@ -20,8 +20,9 @@ struct dglProjection {
   bool rough;     // `uv` is near the nearest place, but not exactly there
 };
 
-// Each function finds the nearest place on a surface, without the surface's offset. False when
-// there is none.
+// Each of these functions finds the place on one kind of surface that is nearest to the point. They
+// ignore the surface's offset, a constant distance by which it is moved along its normals. False
+// when there is no such place.
 bool dglProjectPoint(dglProjection* search);
 
 bool dglProjectOnExtrusion(dglProjection* search);

@@ -19,8 +19,8 @@ namespace {
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// Relative to the range. A place this near to a seam is refined, since a better one may lie behind
-// it.
+// The search stops at a seam, where a closed surface meets itself, but a better place may lie just
+// beyond it. So results within this distance from the seam, relative to the range, are refined.
 constexpr double kAtSeam = 1e-3;
 
 bool getPoint(const dglCurve* curve, double t, dmdVector* point) {
@@ -44,7 +44,8 @@ struct Extrusion {
     const double size = squaredLength(direction);
     return size > 0 ? dot(target - onCurve, direction) / size : 0;
   }
-  // A sample on the straight line of the surface through the curve's point at `u`.
+  // Computes a sample for the search along the extruded curve: the distance of the target from the
+  // straight line through the curve's point at `u`.
   dglSearchSample take(double u) const {
     dmdVector onCurve = target;
     const bool found = getPoint(curve, u, &onCurve);
@@ -54,9 +55,9 @@ struct Extrusion {
   int settle(const double* guess, double uv[2]) const;
 };
 
-// Finds u for a fixed v and v for a fixed u in turns, from the given v on, until v hardly changes.
-// Returns the number of turns, which is one when the curve is normal to the direction, or -1 when
-// the curve has no nearest point.
+// Finds the nearest place of an extruded curve: computes the best u for a fixed v, then the best v
+// for this u, and so on until v hardly changes. Returns the number of rounds, which is one when the
+// curve is normal to the direction of extrusion, or -1 when the curve has no nearest point.
 int Extrusion::settle(const double* guess, double uv[2]) const {
   constexpr int kMaxTurns = 20;  // enough for the refinement that follows
   const double reach =
@@ -88,8 +89,9 @@ struct Revolution {
         height(dot(target, revolve->axis)),
         radius(target - height * dmdVector(revolve->axis)) {}
 
-  // Finds the angle by which the profile's point at `v` turns towards the target, and its distance
-  // from the target after that.
+  // A surface of revolution arises when a profile curve turns round an axis. Finds the angle by
+  // which the profile's point at `v` has to turn to come nearest to the target, and the distance
+  // that is left then. False when the profile has no such point.
   bool turn(double v, double* angle, double* distance) const {
     const dmdVector axis = revolve->axis;
     dmdVector onProfile;
@@ -104,8 +106,9 @@ struct Revolution {
   }
 };
 
-// For a profile in a plane through the axis. The target can be turned into that plane on both sides
-// of the axis, so the profile is searched on each side where it is.
+// Finds the nearest place of a surface of revolution whose profile lies in a plane through the
+// axis. The target is turned round the axis into that plane, on one or both sides of the axis, and
+// the profile is searched for the nearest point. False when there is none.
 bool findOnFlatProfile(dglProjection* search, const Revolution& revolution) {
   const dglSurfaceRevolve* revolve = revolution.revolve;
   const dmdVector axis = revolve->axis;
@@ -223,8 +226,9 @@ bool dglProjectOnRuled(dglProjection* search) {
     std::copy_n(search->near, 2, search->uv);
     return true;
   }
-  // A sample on the surface's straight line at `u`. `v` becomes the nearest place on the line
-  // within the surface's range.
+  // Computes a sample for the search along u of a ruled surface: the distance of the target from
+  // the surface's straight line at `u`. Sets `v` to the nearest place on that line within the
+  // surface's range.
   const auto take = [&](double u, double* v) {
     const double start[2] = {u, 0}, end[2] = {u, 1};
     double a[3] = {}, b[3] = {};
@@ -300,7 +304,9 @@ bool dglProjectOnNurb(dglProjection* search) {
   }
   search->flags = flags & (DGL_FIND_SECOND | kUndetermined);
 
-  // The search doesn't cross a seam, but the nearest place may lie behind one.
+  // The search doesn't cross a seam, the line where a closed surface meets itself, but the nearest
+  // place may lie just beyond it. So a result next to a seam is marked as `rough`, and the caller
+  // improves it.
   for (int i = 0; i < 2; i++) {
     if (!closed[i]) continue;
     const double period = span(knots[i]), reach = kAtSeam * period;

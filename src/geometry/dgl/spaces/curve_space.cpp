@@ -26,8 +26,9 @@ constexpr uint32_t kEndMarks = DGL_CURVE_POLE_U_END | DGL_CURVE_POLE_V_END;
 
 // ---- One curve
 
-// Creates a curve in the parameter plane that is one point in space. It gets pole flags when a
-// whole side of the surface is that point.
+// Creates the straight curve from `uv` to `uvEnd` in the parameter plane, all of which is one point
+// in space. It gets pole flags when a whole side of the surface is that point. `result` has the
+// DGL_FIND_... flags of the search for this point.
 dglCurve* createPoint(const double uv[2], const double uvEnd[2], int32_t result) {
   const double points[2][3] = {{uv[0], uv[1], 0}, {uvEnd[0], uvEnd[1], 0}};
   dglCurve* curve = dglCurveCreatePSList(2, points);
@@ -40,7 +41,8 @@ dglCurve* createPoint(const double uv[2], const double uvEnd[2], int32_t result)
   return curve;
 }
 
-// All samples as a polyline in the parameter plane, or only its ends.
+// Creates a polyline in the parameter plane through all samples, or only through the first and the
+// last one.
 dglCurve* createList(const dglSampleNode* first, bool endsOnly) {
   std::vector<double> points;
   for (const dglSampleNode* node = first; node; node = node->next) {
@@ -64,8 +66,8 @@ bool isOnSurface(const dglSampleSource& source, const dglSampleNode* first) {
   return worst <= std::max(kMissed * source.tolerance, kPart * size);
 }
 
-// Whether at least the polyline through the samples stays near the curve. Careless modellers miss
-// their surfaces by a little more than isOnSurface accepts.
+// Whether at least the polyline through the samples stays near the curve. Imprecise models have
+// edges that miss their surfaces by a little more than isOnSurface accepts.
 bool isFollowed(const dglSampleSource& source, const dglSampleNode* first) {
   constexpr double kMissed = 2000;  // in tolerances
   if (source.from || !source.to) return false;
@@ -113,8 +115,10 @@ dglCurve* convert(const dglSampleSource& source) {
     const bool straight = result;
     if (!straight && isClose) {
       result = dglSampleToNurb(source, first);  // adds samples where it bends
-      // The fit gives up after a few rounds without progress, which a long curve may have at first.
-      // A curve in space can't jump, so continue with the samples that were added.
+      // Fitting a curve to the samples ends without a result after a few rounds without progress.
+      // That can happen with a long curve that still has too few samples. A curve in space can't
+      // jump, so a second try makes sense: it goes on with the samples that the first one has
+      // added.
       if (!result && !source.to) result = dglSampleToNurb(source, first);
     }
     if (result ? source.to && keepsSamples() : isFollowed(source, first)) {
@@ -135,7 +139,8 @@ void shift(dglCurve* curve, const double way[2]) {
   dglPSCurveTransform(curve, matrix);
 }
 
-// Moves a curve from the first side of a seam to the other side.
+// On a closed surface, a seam is both the start and the end of a parameter range. Moves a curve
+// that lies on a seam from the start of the range to its end.
 void crossSeam(const dglSurface* surface, dglCurve* curve) {
   double start[3], end[3], way[2] = {0, 0};
   if (dglCurveGetPoint(curve, curve->range[0], start)) return;
@@ -147,7 +152,8 @@ void crossSeam(const dglSurface* surface, dglCurve* curve) {
   shift(curve, way);
 }
 
-// Moves a curve by whole periods to where the previous one ended.
+// Moves `curve` in the parameter plane by whole periods so that it starts where the curve `before`
+// ends.
 void append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) {
   double end[3], start[3], way[2] = {0, 0};
   if (dglCurveGetPoint(before, before->range[1], end)) return;
@@ -161,8 +167,9 @@ void append(const dglSurface* surface, const dglCurve* before, dglCurve* curve) 
 
 // ---- Composite curves
 
-// Exchanges the pole flags of start and end for a backward curve. The flags refer to the geometry's
-// own parameter, which runs against such a curve.
+// The flags in `marks` say whether the start and the end of a curve lie at a pole, a side of the
+// surface that is one point. They refer to the geometry's own parameter, which runs against a
+// backward curve. Returns the flags, exchanged if the curve is backward.
 uint32_t turnMarks(const dglCurve* curve, uint32_t marks) {
   if (!(curve->flags & DGL_CURVE_BACKWARD)) return marks;
   return (marks & ~(kStartMarks | kEndMarks)) | (marks & kStartMarks) << 1 |
@@ -176,7 +183,8 @@ void takeMarks(dglCurve* composite) {
       (turnMarks(first, first->flags) & kStartMarks) | (turnMarks(last, last->flags) & kEndMarks);
 }
 
-// Converts the members of a composite curve one by one, as far as the range of `curve` covers them.
+// Converts a composite curve: calls `convert` for each member that the range of `curve` covers and
+// joins the results.
 template <class ConvertMember>
 dglCurve* convertMembers(const dglCurve* curve, const ConvertMember& convert) {
   const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);

@@ -17,21 +17,28 @@ enum dglSpaceMode : int32_t {
   DGL_MS_TO_PS = 3,
 };
 
-// Converts a curve in space that runs along the surface into one in the surface's parameters.
+// Converts a curve in space that runs along the surface into one in the surface's parameters. On
+// the surface, both differ by at most `tolerance`, or a hundred times that beside a pole, where a
+// whole side of the surface is one point.
 dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve, double tolerance);
 
-// Converts a curve in the surface's parameters into one in space.
+// Converts a curve in the surface's parameters into one in space. On the surface, both differ by at
+// most `tolerance`, or a hundred times that beside a pole, where a whole side of the surface is one
+// point.
 dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve, double tolerance);
 
 // Converts a curve from the parameters of one surface to those of another surface of the same
-// shape. Its flags for poles are copied.
+// shape. Copies the flags that say where the curve lies at a pole, a side of the surface that is
+// one point.
 dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to,
                               double tolerance);
 
 // ---- Curves that aren't composite
 
-// `useSecond` puts a curve that lies on a seam on the other side of the seam. A `curve` without
-// length gets the flag DGL_CURVE_POINT.
+// Converts a curve in space into one in the surface's parameters. The curve must not be a composite
+// one, which joins several curves. It may lie on the seam of a closed surface, which is both the
+// start and the end of a parameter range; it is put at the start or, with `useSecond`, at the end.
+// A `curve` without length gets the flag DGL_CURVE_POINT.
 dglCurve* dglCurveToPSCurve(const dglSurface* surface, dglCurve* curve, bool useSecond,
                             double tolerance);
 dglCurve* dglPSCurveToCurve(const dglSurface* surface, const dglCurve* curve, double tolerance);

@@ -26,8 +26,8 @@ const dglSurfaceFrame* frameOfPlane(const dglSurface* surface) {
   return isPlane ? static_cast<const dglSurfaceFrame*>(surface->data) : nullptr;
 }
 
-// Creates the circle or ellipse at the height `v` of a cone or cylinder. Opposite points on it give
-// the centre.
+// Creates the circle or ellipse that a cone or cylinder has at the height `v`. Its centre is
+// halfway between opposite points.
 dglCurve* createParallel(const dglSurface* surface, double v, double start, double end) {
   constexpr double kQuarter = 0.5 * std::numbers::pi;
   constexpr double kRounding = 1e-12;  // relative to the size
@@ -41,7 +41,8 @@ dglCurve* createParallel(const dglSurface* surface, double v, double start, doub
   const dmdVector middle = 0.5 * (points[0] + points[2]);
   const dmdVector x = points[0] - middle, y = points[1] - middle;
   const double size = length(x) + length(y);
-  // The offset curve of an ellipse isn't an ellipse.
+  // On a surface with an offset, every point is moved along the normal by a constant distance. The
+  // curve may then not be an ellipse any more.
   const bool isEllipse = length(middle - 0.5 * (points[1] + points[3])) <= kRounding * size;
   const bool isRound = std::fabs(length(x) - length(y)) <= kRounding * size;
   if (!(size > 0) || !isEllipse || (surface->flags & DGL_SURFACE_OFFSET && !isRound))
@@ -88,7 +89,9 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
   const uint8_t type = surface->type;
   const bool round = type == DGL_SURFACE_CONE || type == DGL_SURFACE_CYLINDER;
   if (start[0] == end[0] && (round || type == DGL_SURFACE_EXTRUSION || type == DGL_SURFACE_RULED)) {
-    // The normal turns along the lines of a ruled surface, so lines with an offset aren't straight.
+    // A ruled surface consists of straight lines. With an offset, every point is moved along the
+    // normal by a constant distance. The lines are then no longer straight, as the normal turns
+    // along each of them.
     if (type == DGL_SURFACE_RULED && surface->flags & DGL_SURFACE_OFFSET) return nullptr;
     double from[3], to[3];
     if (dglSurfaceGetPoint(surface, start, from) || dglSurfaceGetPoint(surface, end, to)) {
@@ -101,8 +104,9 @@ dglCurve* dglPSLineToCurve(const dglSurface* surface, const dglCurve* line) {
                                      : nullptr;
 }
 
-// Three corners of the surface that isn't a plane, or of `to` when both are planes, give the map:
-// their coordinates are computed in the parameters of both surfaces.
+// Converts a curve from the parameters of one surface to those of another, of which at least one is
+// a plane. The conversion is computed from three corners of the surface that isn't a plane (of `to`
+// when both are planes), whose parameters are found on both surfaces.
 dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to,
                                     const dglCurve* curve, double tolerance) {
   if (!frameOfPlane(from) && !frameOfPlane(to)) return nullptr;
@@ -113,7 +117,8 @@ dglCurve* dglPSCurveToPSCurvePlanar(const dglSurface* from, const dglSurface* to
   constexpr double kInside = 0.4;  // not the middle, where a symmetric error would be 0
   dmdVector corners[4], images[4];
   for (int i = 0; i < 4; i++) {
-    // The last point lies inside and shows whether the parameters are linear.
+    // The first three points are corners of the surface. The fourth one is inside the surface. It
+    // shows whether the parameters of both surfaces really depend on each other linearly.
     const double share = i == 3 ? kInside : 1;
     const double uv[2] = {i == 1 || i == 3 ? u[0] + share * (u[1] - u[0]) : u[0],
                           i == 2 || i == 3 ? v[0] + share * (v[1] - v[0]) : v[0]};

@@ -23,7 +23,8 @@ void mapRange(double matrix[16], int column, const double from[2], const double 
 
 }  // namespace
 
-// Element 10 is 0, so the third coordinate becomes 0.
+// Sets the map to one that changes neither u nor v. Element 10 is 0, so the third coordinate
+// becomes 0.
 void dglMatrixSetIdentity(double matrix[16]) {
   std::fill_n(matrix, 16, 0);
   for (const int i : {0, 5, 15}) matrix[i] = 1;

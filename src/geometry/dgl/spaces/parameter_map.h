@@ -7,8 +7,9 @@
 
 void dglMatrixSetIdentity(double matrix[16]);
 
-// Adds a step that takes from[0] to to[0] and from[1] to to[1]. When one of the ranges is empty,
-// everything goes to to[0].
+// `matrix` is a linear map that changes u and v. Adds a conversion of u that is applied after those
+// already in the map: from[0] becomes to[0], and from[1] becomes to[1]. When one of the ranges is
+// empty, every value becomes to[0]. The function for V does the same with v.
 void dglSurfaceMapRangeU(double matrix[16], const double from[2], const double to[2]);
 void dglSurfaceMapRangeV(double matrix[16], const double from[2], const double to[2]);
 

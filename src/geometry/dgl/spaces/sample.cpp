@@ -40,7 +40,8 @@ bool evaluate(const dglSampleSource& source, dglSampleNode* node) {
   return true;
 }
 
-// Returns in order where the curve changes its formula or has gone round another quarter.
+// Returns, in ascending order, the parameters at which samples are needed: where the formula of the
+// curve changes, and after each quarter turn of an arc.
 std::vector<dglBreak> findBreaks(const dglCurve* curve) {
   const double first = curve->range[0], last = curve->range[1], span = last - first;
   std::vector<dglBreak> breaks = {{first, true}, {last, true}};
@@ -54,7 +55,8 @@ std::vector<dglBreak> findBreaks(const dglCurve* curve) {
   }
   std::sort(breaks.begin(), breaks.end(),
             [](const dglBreak& a, const dglBreak& b) { return a.t < b.t; });
-  // Merge breaks that differ only by rounding.
+  // Breaks are parameters at which the curve's formula changes. Those that are nearer to each other
+  // than this differ only by rounding and are merged.
   constexpr double kApart = 1e-10;  // relative to the range
   std::vector<dglBreak> apart = {breaks[0]};
   for (const dglBreak& next : breaks) {
@@ -101,7 +103,8 @@ bool Sampler::begin() {
 constexpr double kLongStep = 0.25;  // in periods
 
 // Whether a parameter changes by more than a quarter of a period between two samples. The curve may
-// then have gone round the other way, or passed a pole, so a sample between them is needed.
+// then have gone round the closed surface the other way, or through a point at which this parameter
+// can have any value. So a sample between them is needed.
 bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
   for (int i = 0; i < 2 && source_.to; i++) {
     const double period = dglSurfaceGetPeriod(source_.to, i);
@@ -111,8 +114,8 @@ bool Sampler::isLongStep(const dglSampleNode* a, const dglSampleNode* b) const {
   return false;
 }
 
-// Whether the surface is suddenly far away at `b`, because the search ended at the wrong part of
-// it. A sample between `a` and `b` can help.
+// Whether the search for `b` ended at a wrong part of the surface, far away from the curve. A
+// sample between `a` and `b` can help the search to follow the curve.
 bool Sampler::losesSurface(const dglSampleNode* a, const dglSampleNode* b) const {
   return source_.to && !(a->result & DGL_FIND_FAR_10) && b->result & DGL_FIND_FAR_10;
 }

@@ -20,18 +20,21 @@ using OwnedNurb = dnrbOwned<dnrbCurve>;
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-// Errors of the new curve, in tolerances.
+// The limits below are distances between the samples and the curve that is fitted to them, in
+// multiples of the tolerance between points.
 constexpr double kAccepted = 0.4;  // at samples; between them it may be larger
-// A tenth of the chord height, by which meshes of the curve may miss it.
+// A curve whose error is larger than this many tolerances isn't used at all. That is a tenth of the
+// chord height, the distance by which the triangles may miss the curve anyway.
 constexpr double kBearable = 100;
 
-// Returns the place of a sample in the space of the new curve: the parameters of `to`, or model
-// space.
+// Returns the point through which the fitted curve should pass at a sample: (u, v, 0) when the
+// curve is made for the parameters of a surface, else the point in space.
 dmdVector placeOf(const dglSampleSource& source, const dglSampleNode* node) {
   return source.to ? dmdVector(node->uv[0], node->uv[1], 0) : dmdVector(node->targetPoint);
 }
 
-// Returns the distance in space between a place of the new curve and `target`, in tolerances.
+// Returns the distance in space between `target` and `place`, a point of the curve that is fitted
+// to the samples. The unit is the tolerance, the largest distance between points that count as one.
 double errorOf(const dglSampleSource& source, const dmdVector& place, const dmdVector& target) {
   dmdVector inSpace = place;
   if (source.to) {
@@ -43,14 +46,14 @@ double errorOf(const dglSampleSource& source, const dmdVector& place, const dmdV
   return length(inSpace - target) / dglFindTolerance(source.tolerance, target);
 }
 
-// Sets `way` to the vector from the first sample to the last. False unless all samples lie on it,
-// in proportion to their parameters.
+// Sets `way` to the vector from the first sample to the last. False unless all samples lie on a
+// straight line between them, at distances proportional to their parameters.
 bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
                      const dglSampleNode* last, dmdVector* way) {
   constexpr double kStraight = 0.1;  // in tolerances
   const dmdVector start = placeOf(source, first);
   *way = placeOf(source, last) - start;
-  // When only rounding changes a parameter, make it constant.
+  // When u or v changes along the new curve only by rounding errors, make it exactly constant.
   for (const dmdVector& along : {dmdVector(0, way->y, 0), dmdVector(way->x, 0, 0)}) {
     if (source.to && errorOf(source, start + along, last->targetPoint) <= 0.1 * kStraight)
       *way = along;
@@ -63,7 +66,8 @@ bool findStraightWay(const dglSampleSource& source, const dglSampleNode* first,
   return true;
 }
 
-// Fits a curve through the samples from one break to the next.
+// Fits one curve through the samples between two neighbouring breaks, the places at which the new
+// curve may have corners.
 class Piece {
  public:
   Piece(const dglSampleSource& source, dglSampleNode* first, dglSampleNode* last)
@@ -87,8 +91,8 @@ class Piece {
   dglSampleNode* last_;
 };
 
-// Returns a curve through all samples with DGL_SAMPLE_FIT, or null when there are more of them than
-// any smooth curve needs.
+// Returns a curve of the given order (degree + 1) that passes exactly through all samples with the
+// flag DGL_SAMPLE_FIT. Returns null when there are more of them than any smooth curve needs.
 OwnedNurb Piece::interpolate(int32_t order) const {
   constexpr size_t kMostPoints = 10000;
   std::vector<std::array<double, 3>> points;
@@ -108,7 +112,8 @@ OwnedNurb Piece::interpolate(int32_t order) const {
       shares.data()));
 }
 
-// Inserts samples for tests between all neighbours that the curve passes through. False on failure.
+// Inserts new samples to test the curve with. They lie between the samples through which the curve
+// passes exactly. False on failure.
 bool Piece::addTests() {
   double before = 0;  // length of the step to this sample
   for (dglSampleNode* node = first_; node != last_;) {
@@ -117,7 +122,8 @@ bool Piece::addTests() {
     const dglSampleNode* afterNext = next == last_ ? nullptr : next->next;
     while (afterNext && !(afterNext->flags & DGL_SAMPLE_FIT)) afterNext = afterNext->next;
     const double step = next->t - node->t, after = afterNext ? afterNext->t - next->t : 0;
-    // When the steps are even, the error is largest in the middle, so one test is enough.
+    // When the samples are evenly spaced, the error is largest in the middle between two of them,
+    // so one test is enough there.
     const auto isEven = [&](double other) { return std::fabs(other - step) < 0.1 * step; };
     const int tests = isEven(before) && isEven(after) ? 1 : 3;
     for (int i = 1; i <= tests && (i > 1 || node->next == next); i++) {
@@ -130,9 +136,9 @@ bool Piece::addTests() {
   return true;
 }
 
-// Tests the new curve at a sample without a search: the tangent plane at `place`, where the curve
-// passes, shows where the surface is nearest to the sample. True when the error is small enough;
-// false when a search is needed.
+// Tests the fitted curve at a sample without searching the surface. The tangent plane at `place`, a
+// point of the curve, shows where the surface is nearest to the sample. Returns true when the error
+// is certainly small enough, and false when a search is needed.
 bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
   const double uv[2] = {place.x, place.y};
   double point[3], normal[3];
@@ -151,8 +157,9 @@ bool Piece::estimate(const dmdVector& place, dglSampleNode* node) const {
   return length(along) <= allowedError(node) * dglFindTolerance(source_.tolerance, point);
 }
 
-// Searches the surface for a sample. The search starts at the new curve or, where the curve swings
-// out too far, between the neighbouring samples.
+// Searches the surface for the point nearest to a sample. The search starts at `place`, the point
+// that the fitted curve has there. If the curve swings out too far, the search starts between the
+// neighbouring samples instead. False when there is no such point.
 bool Piece::locate(const dmdVector& place, dglSampleNode* node) const {
   double guess[2] = {place.x, place.y};
   if (!(errorOf(source_, place, node->point) <= kBearable)) {
@@ -164,17 +171,19 @@ bool Piece::locate(const dmdVector& place, dglSampleNode* node) const {
   return dglSampleLocate(source_, node, guess);
 }
 
-// Returns the largest error that is accepted at a sample, in tolerances. Where an edge leaves the
-// surface, its place there is only known to a part of the distance.
+// Returns the largest error that is accepted at a sample, in multiples of the tolerance. Where an
+// edge lies beside the surface, its nearest point on the surface is known less exactly, so a part
+// of the distance is added.
 double Piece::allowedError(const dglSampleNode* node) const {
   constexpr double kOfGap = 0.05;
   const double gap = length(dmdVector(node->point) - node->targetPoint);
   return std::max(kAccepted, kOfGap * gap / dglFindTolerance(source_.tolerance, node->targetPoint));
 }
 
-// Tests the curve at the samples that it needn't pass through. Those with too large an error are
-// marked for the next fit. Next to a pole larger errors are accepted, as the curve leads to the
-// pole and the samples pass it by. Returns the largest error, or -1 on failure.
+// Tests the new curve at those samples that it needn't pass through. Samples with too large an
+// error are marked, so that the next fit passes through them. Next to a pole, where a whole side of
+// the surface is one point, larger errors are accepted, as the new curve ends at the pole but the
+// samples pass beside it. Returns the largest error, or -1 on failure.
 double Piece::check(const dnrbCurve* curve) {
   constexpr int32_t kAtPole = DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   double worst = 0;
@@ -207,8 +216,9 @@ OwnedNurb Piece::fit() {
   }
   OwnedNurb best;
   double smallest = kBearable, latest = kInfinity;
-  // Half the step halves the error at a corner, and reduces that of smooth curves much more. An
-  // error that remains comes from a jump, which no curve can follow.
+  // Counts the rounds that hardly reduce the error. Each round halves the distance between samples.
+  // That halves the error at a corner, and reduces that of a smooth curve much more. If the error
+  // remains, the curve has a jump, which no fit can follow.
   int idle = 0;
   for (int round = 0; round < kMaxRounds && idle < kMostIdle; round++) {
     OwnedNurb curve = interpolate(4);
@@ -224,7 +234,8 @@ OwnedNurb Piece::fit() {
       best = std::move(curve);
     }
   }
-  // Try a polyline as well, since straight pieces don't swing out.
+  // No smooth curve came near enough to all samples. Try a polyline too, since its straight pieces
+  // don't swing out between the samples.
   OwnedNurb polygon = interpolate(2);
   const double error = polygon && addTests() ? check(polygon.get()) : -1;
   return error >= 0 && error < smallest ? std::move(polygon) : std::move(best);
@@ -244,7 +255,8 @@ dglCurve* dglSampleToLine(const dglSampleSource& source, const dglSampleNode* fi
 }
 
 dglCurve* dglSampleToNurb(const dglSampleSource& source, dglSampleNode* first) {
-  // Share of the new curve's parameters for a piece along a pole.
+  // A piece that runs along a pole is a single point of the source curve, so its samples have the
+  // same parameter. It gets this share of the new curve's parameters.
   constexpr double kPoleShare = 1e-3;
   const double *range = source.curve->range, span = range[1] - range[0];
   std::vector<OwnedNurb> pieces;

@@ -36,8 +36,9 @@ bool isBounded(const dglSurface* surface, int direction) {
 
 // ---- Poles
 
-// Returns the parameter that has no meaning at `pole`: its limit as the curve approaches from the
-// side of `near`.
+// At a pole, all values of one parameter, u (`direction` 0) or v (1), give the same point in space.
+// Returns the value that this parameter approaches as the curve comes to the pole from the side of
+// the sample `near`.
 double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSampleNode* near,
                  int direction) {
   double outer = near->uv[direction], limit = outer;
@@ -50,7 +51,8 @@ double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSa
     const bool determined = !(node->result & DGL_FIND_UNDETERMINED[direction]);
     dpgPoolDelete(node);
     if (!determined) break;
-    // Continue along the line through the last two samples.
+    // At the pole itself, all values of the parameter give the same point, so the right one can't
+    // be computed. Estimate it by continuing the line through the last two samples.
     limit = here - (outer - here) * (share == 0.5 ? 1.0 : 1.0 / 3);
     outer = here;
   }
@@ -58,7 +60,10 @@ double findLimit(const dglSampleSource& source, const dglSampleNode* pole, dglSa
   return isBounded(source.to, direction) ? std::clamp(limit, range[0], range[1]) : limit;
 }
 
-// Merges a run of samples at a pole into one. Returns null when the whole curve is at the pole.
+// Merges consecutive samples at the same pole (a line of the parameter plane that is one point in
+// space) into one, and returns it. `undetermined` is the search flag that samples at this pole
+// have. `first` is the start of the list, which may change. Returns null when the whole curve is at
+// the pole.
 dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** first) {
   while (node->next && node->next->result & undetermined) {
     dglSampleNode* next = node->next;
@@ -74,8 +79,9 @@ dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** 
   return node;
 }
 
-// Moves a sample to where the curve comes nearest to the pole, and its parameters onto the side of
-// the surface that is the pole.
+// At a pole, all values of u (`direction` 0) or v (1) are the same point. Moves a sample to the
+// place where the curve comes nearest to the pole. Sets its parameters to that side of the
+// surface's rectangle which is the pole.
 void moveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
   constexpr uint32_t kSides[2][2] = {{DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END},
                                      {DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END}};
@@ -117,8 +123,9 @@ uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
         node->uv[i] = before;
         continue;
       }
-      // A curve that passes the pole gets two samples there: it runs along the pole's side from
-      // where it arrives to where it leaves.
+      // A pole is a side of the surface's parameter rectangle that is one point in space. When a
+      // curve passes through it, the sample there becomes two: in the parameter plane, the curve
+      // runs along this side, from where it arrives to where it leaves.
       auto* leaving = dpgPoolNew<dglSampleNode>();
       const double after = findLimit(source, node, node->next, i);
       *leaving = *node;
@@ -135,10 +142,13 @@ uint32_t settlePoles(const dglSampleSource& source, dglSampleNode** first) {
 
 // ---- Seams
 
-// Moves a curve that lies on the seam of a closed direction to the first side of the seam. False
-// when the curve doesn't lie on the seam.
+// On a closed surface, the start and the end of the range of u (`direction` 0) or v (1) are the
+// same line in space, the seam. Moves a curve that lies on the seam to the start of the range.
+// False when the curve doesn't lie on the seam.
 bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction) {
-  // Relative to the period; samples near a seam were moved onto it.
+  // Distance from the seam, the line where a closed surface meets itself, within which samples
+  // count as lying on it, relative to the period. Samples near a seam were moved exactly onto it
+  // before.
   constexpr double kOnSeam = 1e-9;
   const double period = dglSurfaceGetPeriod(surface, direction);
   const double seam = rangeOf(surface, direction)[0];
@@ -154,8 +164,8 @@ bool settleOnSeam(const dglSurface* surface, dglSampleNode* first, int direction
 
 // ---- Creases
 
-// Returns the parameters in one direction at which a surface has corners, in all periods that the
-// samples reach.
+// Returns the values of u (`direction` 0) or v (1) at which a surface has creases. The result
+// covers all periods between `low` and `high`.
 std::vector<double> findCreases(const dglSurface* surface, int direction, double low, double high) {
   constexpr double kMostPeriods = 100;  // more periods only occur in bad data
   std::vector<dglBreak> breaks;
@@ -180,8 +190,10 @@ std::vector<double> findCreases(const dglSurface* surface, int direction, double
   return creases;
 }
 
-// Moves a sample onto a crease of `from` (with `inSource`) or of `to`, if it is at most
-// `tolerances` tolerances away from it. False otherwise.
+// Moves a sample to `crease`, a value of u (`direction` 0) or v (1) at which a surface has a
+// crease. Returns false, without a change, if the crease is further away than `tolerances` times
+// the tolerance between points. The surface is the one from which the curve is converted when
+// `inSource` is true, else the one to which it is converted.
 bool settleOnCrease(const dglSampleSource& source, dglSampleNode* node, bool inSource,
                     int direction, double crease, double tolerances) {
   double* uv = inSource ? node->sourceUV : node->uv;
@@ -197,8 +209,10 @@ bool settleOnCrease(const dglSampleSource& source, dglSampleNode* node, bool inS
   return true;
 }
 
-// Adds a sample after `a` where a parameter of the curve equals `value`. With `inSource` this is a
-// parameter of `from`, else one of `to`. False on failure.
+// Adds a sample after `a` at which the parameter `direction` equals `value`, so that the curve gets
+// a sample exactly on a crease. `direction` is 0 for u and 1 for v: of the surface from which the
+// curve is converted when `inSource` is true, else of the one to which it is converted. False on
+// failure.
 bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSource, int direction,
                     double value) {
   constexpr int kFastSteps = 6;
@@ -211,7 +225,8 @@ bool insertCrossing(const dglSampleSource& source, dglSampleNode* a, bool inSour
   double low = a->t, high = b->t, atLow = valueOf(a), atHigh = valueOf(b);
   dglSampleNode* node = nullptr;
   for (int i = 0; i < kMaxSteps; i++) {
-    // False position, with a bisection now and then, since it can be slow.
+    // The search takes steps of false position, and now and then a bisection, since false position
+    // can be slow.
     const double share = i % 3 == 2 || i >= kFastSteps ? 0.5 : atLow / (atLow - atHigh);
     const double t = low + share * (high - low);
     double guess[2];
@@ -242,7 +257,7 @@ bool splitAtCreases(const dglSampleSource& source, dglSampleNode* first, bool in
       low = std::min(low, valueOf(node));
       high = std::max(high, valueOf(node));
     }
-    // Samples this near to a crease, such as corners of edges, are meant to lie on it.
+    // Samples that are this near to a crease, such as the corners of edges, are meant to lie on it.
     constexpr double kMeant = 0.01;  // in tolerances
     const double* range = rangeOf(surface, i);
     constexpr double kNear = 1e-3;  // only samples this near to a crease are examined more closely

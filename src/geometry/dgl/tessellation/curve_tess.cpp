@@ -19,7 +19,8 @@
 
 namespace {
 
-// Samples of one curve; they take 80 MB. A curve that needs more has a wrong size or a wrong limit.
+// Largest number of samples for one curve; they take 80 MB. A curve that needs more has a wrong
+// size or a wrong limit.
 constexpr int32_t kMostSamples = 1 << 20;
 
 bool isFinite(const double p[3]) {
@@ -38,8 +39,8 @@ void freeChain(dglCTessPoint* chain) {
   }
 }
 
-// Reverses a chain. Each height moves to the other end of its span, as it belongs to the sample
-// before the span.
+// Reverses a chain of samples. Each sample also stores the height of the curve over the span that
+// follows it, so these heights move to the other end of their spans.
 dglCTessPoint* reverse(dglCTessPoint* chain) {
   dglCTessPoint* reversed = nullptr;
   double height = 0;
@@ -126,10 +127,11 @@ void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sens
   }
 }
 
-// A sample on a nearly straight line between its neighbours is removed, unless the polyline would
-// get too far from the curve or a segment too long.
+// Removes each sample that lies on a nearly straight line between its neighbours, unless the
+// polyline would get too far from the curve or a segment too long.
 int dglCTessMerge(dglCTessContext* context) {
-  // Cosine of 0.8 degrees; a larger turn is visible, however small the height.
+  // Cosine of 0.8 degrees. A sample at which the polyline turns by more than this is always kept,
+  // since such a turn is visible, however near to a straight line the sample is.
   constexpr double kStraight = 0.9999;
   const dglSettings& limits = context->limits;
   const auto remove = [context](dglCTessPoint* before) {
@@ -236,7 +238,8 @@ double chordHeight(const dmdVector& a, const dmdVector& b, const dmdVector* from
   return height;
 }
 
-// Converts a polyline or a line in space. False after a reported error.
+// Converts a polyline or a line in space into samples. Their order is reversed when `sense` is 0.
+// False after a reported error.
 bool convertPolyline(dglCTessContext* context, uint8_t sense) {
   const dglSettings& limits = context->limits;
   const double* range = context->curve->range;
@@ -276,8 +279,9 @@ bool convertPolyline(dglCTessContext* context, uint8_t sense) {
   return true;
 }
 
-// Converts a polyline in a parameter plane: refines it on the surface between those vertices at
-// which the path turns noticeably, on the surface or in the parameter plane.
+// Converts a polyline in a parameter plane into samples: refines it on the surface between those
+// vertices at which the path turns noticeably, on the surface or in the parameter plane. The order
+// of the samples is reversed when `sense` is 0. False when that fails.
 bool convertPolylineOnSurface(dglCTessContext* context, uint8_t sense) {
   const dglSettings& limits = context->limits;
   const dglCurve* curve = context->curve;
@@ -332,7 +336,8 @@ bool convertMember(dglCTessContext* context, int32_t i, uint8_t sense) {
   context->depth--;
   context->curve = composite;
 
-  // Convert the part's parameters into those of the composite.
+  // The new samples have parameters of the member curve. Convert these into parameters of the
+  // composite curve.
   const double start = part.curve.range[0], span = part.curve.range[1] - start;
   const double first = std::max(range[0], static_cast<double>(i));
   const double last = std::min(range[1], i + 1.0);

@@ -50,16 +50,17 @@ struct dglCTessContext {
 
 void dglCTessClearBox(double uvBox[4]);
 
-// Appends the samples of the context's whole curve. Returns 0, or -1 after it has reported an
-// error; samples that were appended before remain.
+// Appends samples along the whole curve that is set in the context. Returns 0, or -1 after it has
+// reported an error; samples that were appended before remain.
 int dglCTessConvert(dglCTessContext* context);
 int dglCTessConvertCurve(dglCTessContext* context, uint8_t sense);
 
-// Appends the part of the context's curve from t0 to t1 when `sense` is 1, and from t1 to t0 when
-// it is 0.
+// Appends samples along a part of the curve that is set in `context`: from t0 to t1 when `sense` is
+// 1, from t1 to t0 when it is 0. Returns 0, or -1 after it has reported an error.
 int dglCTessEvaluateCurve(dglCTessContext* context, double t0, double t1, uint8_t sense);
 
-// Removes repeated samples and those on a straight line.
+// Removes the samples that the polyline doesn't need: repeated ones and those on a nearly straight
+// line.
 int dglCTessMerge(dglCTessContext* context);  // always returns 0
 
 // Copies the samples to arrays, which the caller releases with free(). Each output may be null.
@@ -72,29 +73,32 @@ void dglCTessClear(dglCTessContext* context);  // frees the samples
 // ---- Steps
 
 // In the parameter plane, a polyline keeps corners that turn by more than this angle (75 degrees),
-// even where the surface shows no corner. A job without an angle limit has the same one.
+// even where the surface shows no corner. Jobs that set no limit for angles use the same value.
 constexpr double kTurnInParameters = 1.309;
 
 // Creates a sample and inserts it after `after`, which may be null. Returns null after it has
 // reported that the curve or the surface has no point there.
 dglCTessPoint* dglCTessPointCreate(dglCTessContext* context, dglCTessPoint* after, double t);
 
-// Appends a chain of samples and takes ownership of it. The order is reversed when `sense` is 0.
+// Appends a chain of samples to those in `context` and takes ownership of it. The order is reversed
+// when `sense` is 0, and kept when it is 1.
 void dglCTessAppend(dglCTessContext* context, dglCTessPoint* chain, uint8_t sense);
 
-// Marks the samples between `a` and `b` that the polyline has to keep. Trial samples that are there
-// already are used, and others are added. Returns 0, or -1 after it has reported an error.
+// Marks the samples between `a` and `b` that a polyline needs to stay within the job's limits. Uses
+// the samples that are there already, and adds others. Returns 0, or -1 after it has reported an
+// error. `depth` tells how often this part of the curve has been halved.
 int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b, int32_t depth);
 
-// Cuts the span after `a` into pieces no longer than the length limit, if there is one. Returns 0,
-// or -1 after it has reported an error.
+// Cuts the part of the curve between the sample `a` and the next one into pieces no longer than the
+// job's length limit, if there is one. Returns 0, or -1 after it has reported an error.
 int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a);
 
-// Whether two samples lie within the tolerance of each other.
+// Returns 1 when the two samples are at most the job's tolerance apart in space, else 0.
 int dglCTessSamePoint(const dglCTessContext* context, const dglCTessPoint* p,
                       const dglCTessPoint* q);
 
-// How the path from a over m to b turns, compared with the largest angle allowed.
+// Results of dglCTessTurnCheck. It looks at a path from the point a over the point m to the point
+// b, and compares the angle by which the path turns at m with the largest angle allowed.
 enum dglCTessTurn : int32_t {
   DGL_TURN_AT_BOTH = -1,  // all three are one point
   DGL_TURN_NEAR_B = -2,   // m is almost b

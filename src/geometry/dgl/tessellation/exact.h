@@ -40,7 +40,8 @@ inline dglWide dglDot(const dglPlace& a, const dglPlace& b) {
   return dglWide{a[0]} * b[0] + dglWide{a[1]} * b[1];
 }
 
-// Twice the area of a triangle; positive when it runs counter-clockwise.
+// Returns twice the signed area of the triangle a, b, c: positive when it runs counter-clockwise, 0
+// when the three places lie on a line.
 inline dglWide dglTurn(const dglPlace& a, const dglPlace& b, const dglPlace& c) {
   return dglCross(b - a, c - a);
 }

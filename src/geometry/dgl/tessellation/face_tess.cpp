@@ -22,8 +22,8 @@ void monitor(const dglTrimContext* context, uint32_t flag, const char* text) {
   dglFaceDump(context->face, context->limits, 2);
 }
 
-// Adds the trim polygons as polylines. A polygon with a place that has no point on the surface is
-// left out.
+// Adds the outlines of the face to the mesh as polylines. An outline is left out when the surface
+// has no point at one of its corners.
 dotGroup* addOutlines(const dglTrimContext* context) {
   dotGroup* group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_PLAIN);
   for (const dglTrimPolygon& polygon : context->polygons) {
@@ -47,9 +47,10 @@ dotGroup* addOutlines(const dglTrimContext* context) {
   return group;
 }
 
-// Stores the type that triangulation has found for a loop, and reverses the loop when it runs the
-// wrong way. Outer loops of a forward surface run clockwise and holes counter-clockwise; on a
-// backward surface it is the reverse.
+// Gives a loop the type (outer loop or hole) that triangulation has found. Another type that the
+// loop already has is only replaced with DGL_TESSELLATE_LOOP_TYPES in `mode`. Then reverses the
+// loop when it runs the wrong way. Outer loops run clockwise and holes counter-clockwise. It is the
+// reverse on a surface that is marked as backward, whose outside is the other one.
 void setLoopType(dglTrimContext* context, const dglTrimPolygon& polygon, uint32_t mode) {
   dglLoop* loop = polygon.loop;
   if (!loop || polygon.side == dglTrimSide::UNKNOWN) return;

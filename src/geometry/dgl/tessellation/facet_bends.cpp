@@ -12,11 +12,14 @@
 #include "geometry/dgl/tessellation/trim.h"
 #include "geometry/dmd/vector.h"
 
-// Fills an outline with triangles by its shape in space. False when a corner has no finite
-// position, or when the outline has too many corners.
+// Fills an outline with triangles, choosing them by the corners' positions in space instead of the
+// parameter plane. False when a corner has no finite position, or when the outline has too many
+// corners.
 bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
   constexpr size_t kMostCorners = 100;  // time grows with the third power
-  // Weight of the sides: of two equal areas, shorter sides are better.
+  // An outline can be filled with triangles in many ways. The way with the smallest area is chosen,
+  // but the lengths of the triangles' sides count too, with this weight. So of two ways with the
+  // same area, the one with shorter sides is taken.
   constexpr double kSides = 1e-3;
   const size_t count = outline.size();
   triangles->clear();
@@ -27,7 +30,8 @@ bool dglFacetMesh::cutInSpace(const Polygon& outline, Triangles* triangles) {
     if (!point) return false;
     points.emplace_back(point);
   }
-  // The best triangles for the part of the outline between corners i and k.
+  // The cheapest triangles between the corners i to k of the outline. `middle` is the third corner
+  // of the triangle at the line from i to k.
   struct Part {
     double cost = 0;
     size_t middle = 0;

@@ -1,4 +1,5 @@
-// Removes the vertices that the lattice left on the edges of the face.
+// Removes the vertices that the lattice (the lines of constant u and v by which a face is cut) has
+// left on the edges of the face.
 //
 // The triangles round such a vertex form a fan that begins and ends on the same edge. The outline
 // of the fan has the same shape without the vertex, so it gets new triangles. Where these would
@@ -58,10 +59,11 @@ void dglFacetMesh::replace(const std::vector<int32_t>& old, const Triangles& tri
   for (const auto& corners : triangles) addTriangle(corners);
 }
 
-// Whether a vertex lies on the edge between the first and the last corner of the outline, and this
-// edge has a length in space.
+// Whether a vertex lies on the straight line between the first and the last corner of the outline,
+// which is a part of the face's edge, and these corners are different points in space.
 bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
-  // Relative to the distance of the other vertices: a few steps of single precision.
+  // The first and the last corner are the same point when their distance is below this share of the
+  // largest distance between the first corner and any other. It is a few steps of single precision.
   constexpr double kOnePoint = 1e-6;
   const dglPlace &from = vertices_[outline.front()].place, &to = vertices_[outline.back()].place;
   const dglPlace edge = to - from;
@@ -78,9 +80,12 @@ bool dglFacetMesh::isOnEdge(int32_t vertex, const Polygon& outline) {
   return last > kOnePoint * farthest;
 }
 
-// Tries to replace a vertex on the edge by one beside it: on the same line of the lattice, and as
-// far towards the next point as the surface allows. `triangles`, which are `height` away from the
-// surface, are replaced only if the new ones are closer.
+// Tries to replace a vertex on an edge of the face by one a little way inside. Lines along u and v
+// cut the face into squares, and the old vertex is where the edge crosses such a line. The new one
+// lies on the same line, as far towards its next crossing with another line as the surface allows.
+// At the call, `triangles` are those that would fill the gap without any vertex there, and `height`
+// is their distance from the surface. Triangles with the new vertex take their place only if they
+// are closer to the surface. `up` points to the front of the triangles.
 void dglFacetMesh::moveInside(int32_t vertex, const Polygon& outline, const double up[3],
                               double height, Triangles* triangles) {
   const dglPlace &first = vertices_[outline.front()].place, &last = vertices_[outline.back()].place;

@@ -52,10 +52,12 @@ void dglFacetMesh::addTriangle(const std::array<int32_t, 3>& corners) {
   }
 }
 
-// Cuts a polygon into triangles. False when a part of the polygon is left over.
+// Cuts a polygon into triangles. On the surface, one unit of the coordinate v is `stretch` times as
+// long as one unit of u. False when a part of the polygon is left over.
 bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triangles) const {
-  // Coordinates are whole numbers, and those of v are scaled by a power of two, so that the cutter
-  // computes exactly.
+  // The corners have whole numbers as coordinates. Those of v are multiplied by `stretch`, so that
+  // the polygon has the same proportions as on the surface. `stretch` is rounded to a power of two
+  // for that, because the computation then stays exact.
   constexpr double kMostStretch = 1e9;  // 0 and infinity have no exponent
   const int exponent = std::ilogb(std::clamp(stretch, 1 / kMostStretch, kMostStretch));
   std::vector<dotPolygonCorner> loop;
@@ -70,8 +72,9 @@ bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triang
     area += dglCross(here, next);
     perimeter += std::abs(next[0] - here[0]) + std::abs(next[1] - here[1]);
   }
-  // Crossings with the lattice lie up to half a quantum beside their edge, which may turn slivers
-  // over. The second attempt leaves such slivers out.
+  // The corners are rounded to whole steps of u and v, so they may lie slightly beside the sides of
+  // the original polygon. Very thin triangles may face the wrong way for that reason. The second
+  // attempt leaves them out.
   for (bool tolerant : {false, true}) {
     std::vector<dotPolygonCorner> rest = loop;
     dglWide missing = area;
@@ -87,14 +90,15 @@ bool dglFacetMesh::cut(const Polygon& polygon, double stretch, Triangles* triang
           missing -= dglTurn(vertices_[t[0]].place, vertices_[t[1]].place, vertices_[t[2]].place);
           return true;
         });
-    // Rounded corners change the area by no more than this.
+    // `missing` is the area of the polygon that has no triangles. The rounding of corners can cause
+    // a difference of up to this size, so the polygon is completely filled.
     if (std::fabs(static_cast<double>(missing)) <= 4 * perimeter) return true;
   }
   return false;
 }
 
-// Turns the polygons into others with the same sides, each round a single piece: where several of
-// them pass a vertex, each turns left as far as it can.
+// Separates polygons that touch themselves or each other into single pieces with the same sides:
+// where several sides meet at a vertex, the outline always turns left as far as it can.
 std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
     const std::vector<Polygon>& polygons) const {
   struct Corner {
@@ -115,7 +119,9 @@ std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
             [&](int32_t a, int32_t b) { return corners[a].vertex < corners[b].vertex; });
 
   constexpr int32_t kNone = -1;
-  // For each corner at which a side arrives, the corner from which the outline continues.
+  // One side of a polygon ends at each of its corners. This has, for each corner, the one from
+  // which the outline continues: the same corner, or another one at the same vertex, which may
+  // belong to another polygon.
   std::vector<int32_t> wayOn(corners.size(), kNone);
   for (size_t i = 0, end; i < order.size(); i = end) {
     const int32_t vertex = corners[order[i]].vertex;
@@ -124,8 +130,8 @@ std::vector<dglFacetMesh::Polygon> dglFacetMesh::separate(
       wayOn[order[i]] = order[i];
       continue;
     }
-    // All sides at the vertex, counter-clockwise. An arriving side continues with the next leaving
-    // side clockwise from it.
+    // All sides that meet at the vertex are sorted counter-clockwise. A side that arrives continues
+    // with the next leaving side clockwise from it.
     struct Way {
       dglPlace direction;
       int32_t corner;
@@ -180,8 +186,9 @@ bool dglFacetMesh::addPolygons(const std::vector<Polygon>& polygons, double stre
   return isFull;
 }
 
-// Fills a polygon that crosses itself. Crossings with the lattice lie up to half a quantum beside
-// their edge, which is enough for this in narrow places. False when a part stayed empty.
+// Fills a polygon that crosses itself with triangles. Such polygons can occur in narrow places,
+// because their corners are rounded. On the surface, one unit of the coordinate v is `stretch`
+// times as long as one unit of u. False when a part stayed empty.
 bool dglFacetMesh::fillUntangled(const Polygon& polygon, double stretch) {
   std::vector<dglPlace> places;
   for (int32_t vertex : polygon) places.push_back(vertices_[vertex].place);
@@ -214,7 +221,7 @@ const double* dglFacetMesh::position(int32_t number) {
 
 namespace {
 
-// Adds a vertex to the shape's mesh, with the normal of the surface at the given place.
+// Adds a vertex at `position` to the shape's mesh. Its normal is that of the surface at `place`.
 dotVertex* dglTrimVertex(const dglTrimContext* context, const dglPlace& place,
                          const float position[3]) {
   double uv[2], normal[3];
@@ -230,7 +237,8 @@ dotVertex* dglTrimVertex(const dglTrimContext* context, const dglPlace& place,
 
 }  // namespace
 
-// Sets the positions of all used vertices in single precision. False when a vertex has none.
+// Sets the positions of all used vertices in single precision. False when a position is missing or
+// too large.
 bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
   double size = 0;
   std::vector<bool> isUsed(vertices_.size());
@@ -245,8 +253,9 @@ bool dglFacetMesh::listPositions(std::vector<std::array<float, 3>>* positions) {
       for (int i = 0; i < 3; i++) size = std::max(size, std::fabs(point[i]));
     }
   }
-  // The sine of a whole turn is only almost 0. Such noise becomes 0, so that both sides of a seam
-  // have the same position.
+  // Coordinates below this size, relative to the largest one, become 0. They are rounding errors
+  // (the sine of a whole turn is only almost 0). Where a closed surface meets itself, both sides
+  // need the same position.
   constexpr double kNoise = 1e-11;
   positions->resize(vertices_.size());
   for (size_t i = 0; i < vertices_.size(); i++) {
@@ -278,7 +287,7 @@ bool dglFacetMesh::emit() {
       }
       corners[i] = made[corner];
     }
-    // At a pole, two corners are the same point.
+    // Skip triangles of which two corners are the same point, as at a pole.
     if (corners[0]->coord == corners[1]->coord || corners[1]->coord == corners[2]->coord ||
         corners[2]->coord == corners[0]->coord) {
       continue;

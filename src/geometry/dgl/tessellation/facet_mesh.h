@@ -16,7 +16,8 @@
 struct dglGridPoint;
 struct dglTrimContext;
 
-// Why a vertex exists. When there are several reasons, the first in this list counts.
+// Why a vertex of the face's mesh exists. When there are several reasons, the first in this list
+// counts.
 enum class dglFacetRole : uint8_t {
   CORNER,    // corner of a trim polygon
   CROSSING,  // a trim polygon crosses the lattice; the face can do without this vertex
@@ -49,7 +50,8 @@ struct dglPlacedFacet {
     const dmdVector a = points[1] - points[0], b = points[2] - points[0];
     return std::max({squaredLength(a), squaredLength(b), squaredLength(b - a)});
   }
-  // Computes the parameters of a place that is given by its shares of the corners.
+  // Sets `place` to the parameters of a point of the triangle. `shares` are the weights of the
+  // three corners, which add up to 1.
   void mix(const double shares[3], double place[2]) const {
     for (int k = 0; k < 2; k++) {
       place[k] = shares[0] * uv[0][k] + shares[1] * uv[1][k] + shares[2] * uv[2][k];
@@ -57,8 +59,10 @@ struct dglPlacedFacet {
   }
 };
 
-// Calls `remove(vertex, round)` for all vertices, in rounds, until it returns false for all that
-// are left. Each round removes about every second vertex along an edge, so that no fan grows large.
+// Calls `remove(vertex, round)` for all vertices, which returns true when it has removed the
+// vertex. Those that are left get another call in the next round, until a round removes none.
+// `round` counts from 0. With it, `remove` can take only about every second vertex along an edge in
+// one round, so that no hole with many corners arises.
 template <class Remove>
 void dglRemoveInRounds(std::vector<int32_t> vertices, const Remove& remove) {
   size_t before = 0;
@@ -79,36 +83,44 @@ class dglFacetMesh {
     vertices_[vertex].twin = corner;
   }
 
-  // Gives a vertex the position that it has in the neighbouring faces.
+  // Sets the position in space of a vertex on an edge of the face, so that it is the same as in the
+  // neighbouring faces.
   void share(int32_t vertex, const std::array<double, 3>& position);
 
   // Fills the area to the left of these polygons, which may touch each other and themselves, with
-  // triangles. `stretch` is the length of a quantum of v on the surface, divided by that of u.
-  // False when a part of the area stayed empty.
+  // triangles. On the surface, one unit of the coordinate v is `stretch` times as long as one unit
+  // of u. False when a part of the area stayed empty.
   bool addPolygons(const std::vector<std::vector<int32_t>>& polygons, double stretch);
   void addTriangle(const std::array<int32_t, 3>& corners);
 
-  // Removes the vertices where an edge of the face crosses the lattice, since the neighbouring face
-  // has none there. Those on an edge that is a single point in space stay (facet_clean.cpp).
+  // The face was cut by lines of constant u and v. Where an edge of the face crosses such a line,
+  // it has got a vertex that the neighbouring face doesn't have. Removes these vertices, except on
+  // edges that are a single point in space (facet_clean.cpp). On the surface, one unit of the
+  // coordinate v is `stretch` times as long as one unit of u.
   void removeCrossings(double stretch);
 
-  // Removes slivers that face the wrong way, as may occur next to the edges of a curved face, by
-  // turning one of their sides or removing a point of the lattice.
+  // Removes slivers (very thin triangles) that face the wrong way, as may occur next to the edges
+  // of a curved face. Either one of their sides is replaced by the other diagonal, or a corner that
+  // lies inside the face is removed. On the surface, one unit of the coordinate v is `stretch`
+  // times as long as one unit of u.
   void removeSlivers(double stretch);
 
-  // Brings triangles to within a chord height of the surface: those from index `first` on, and all
-  // that have a corner on an edge of the face.
+  // Changes triangles until they are close enough to the surface: within the chord height, the
+  // largest distance that the job allows. Tests the triangles from index `first` on, and all that
+  // have a corner on an edge of the face.
   void refine(size_t first);
 
-  // Removes the corners that only the parameter plane needed (facet_bends.cpp).
+  // Removes the corners that edges have only because they bend in the parameter plane, not in space
+  // (facet_bends.cpp).
   void removeBends();
 
-  // Halves all sides inside the face that are longer than the limit. To be called last.
+  // Halves all triangle sides inside the face that are longer than the job's length limit. To be
+  // called last.
   void shortenSides();
   size_t countTriangles() const { return triangles_.size(); }
 
-  // Adds all triangles to the context's group. False after a reported error; the group is unchanged
-  // then.
+  // Adds all triangles to context->group, the part of the shape's mesh that belongs to the face.
+  // False after a reported error; the group is unchanged then.
   bool emit();
 
  private:
@@ -119,8 +131,8 @@ class dglFacetMesh {
   bool cut(const Polygon& polygon, double stretch, Triangles* triangles) const;
   bool fillUntangled(const Polygon& polygon, double stretch);
 
-  // The triangles round a vertex. The outline runs round them counter-clockwise, without the
-  // vertex.
+  // All triangles that meet at a vertex. The outline around them runs counter-clockwise, without
+  // the vertex.
   struct Fan {
     std::vector<int32_t> triangles;
     Polygon outline;  // empty when the triangles don't form a single fan
@@ -143,21 +155,23 @@ class dglFacetMesh {
   void insertVertex(int32_t triangle, int side);
   void bringCloser(int32_t triangle);
 
-  // Returns how far the triangles leave the surface, at their middles and the middles of their
-  // sides. Infinite when a triangle is turned over or the distance exceeds `most`.
+  // Returns the largest distance between the triangles and the surface, measured at the middles of
+  // the triangles and of their sides. Infinite when a triangle faces away from `up`, the direction
+  // of the surface's normal, or when the distance exceeds `most`.
   double measureHeight(const Triangles& triangles, const double up[3], double most);
   bool followsSurface(const Triangles& triangles, const double up[3], double tolerance) {
     return measureHeight(triangles, up, tolerance) <= tolerance;
   }
 
-  // Returns the vertex whose position in space this one has.
+  // Returns the vertex that gives the position in space: mostly the vertex itself, but for one
+  // right next to a corner of the face, that corner.
   int32_t inSpace(int32_t vertex) const {
     const dglFacetVertex& at = vertices_[vertex];
     return at.twin >= 0 && at.role != dglFacetRole::CORNER ? at.twin : vertex;
   }
   bool listPositions(std::vector<std::array<float, 3>>* positions);
   const double* position(int32_t vertex);  // null where the surface has none
-  // Returns false when a corner has no position.
+  // Sets `facet` to the triangle with these corners. False when a corner has no position.
   bool locate(const std::array<int32_t, 3>& corners, dglPlacedFacet* facet);
 
   const dglTrimContext* context_;

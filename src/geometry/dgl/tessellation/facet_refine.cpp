@@ -17,12 +17,13 @@
 
 namespace {
 
-// Places in a triangle, as shares of its corners.
+// Points of a triangle, given by the weights of its three corners.
 constexpr double kMiddle[3] = {1.0 / 3, 1.0 / 3, 1.0 / 3};
 constexpr double kMiddlesOfSides[3][3] = {{0.5, 0.5, 0}, {0, 0.5, 0.5}, {0.5, 0, 0.5}};
 
-// Returns how far the surface is from the triangle's plane at a place of the triangle. Infinite
-// where the surface has no point.
+// Returns the distance between the surface and the plane of a triangle at one point of the
+// triangle, which `shares` gives by the weights of the corners. Infinite where the surface has no
+// point.
 double heightAt(const dglSurface* surface, const dglPlacedFacet& facet, const double shares[3]) {
   double uv[2], point[3];
   facet.mix(shares, uv);
@@ -32,8 +33,9 @@ double heightAt(const dglSurface* surface, const dglPlacedFacet& facet, const do
   return size > 0 ? std::fabs(dot(dmdVector(point) - facet.points[0], normal)) / size : 0;
 }
 
-// Returns how far a triangle that is turned over reaches back over its longest side, or 0 for other
-// triangles. Beside a hollow edge of the face, the next triangle covers as much outside the face.
+// Returns 0 for a triangle that faces to the same side as the surface. A triangle that faces
+// backwards lies on top of its neighbour. For such a triangle, returns how far it reaches over the
+// neighbour: its height above its longest side.
 double overlap(const dglSurface* surface, const dglPlacedFacet& facet) {
   const double longest = std::sqrt(facet.longestSquared());
   double uv[2], up[3];
@@ -63,7 +65,9 @@ double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3
     dglPlacedFacet facet;
     if (!locate(corners, &facet)) return kInfinity;
     if (dot(facet.normal(), up) < 0) {
-      // Where the surface turns over within a few triangles, compare with its normal here.
+      // `up` is a single normal for all these triangles. Where the surface turns over within a few
+      // triangles, it may point to the wrong side. So the triangle is also compared with the
+      // surface's normal at its own middle.
       double uv[2], here[3];
       facet.mix(kMiddle, uv);
       if (dglSurfaceGetNormal(surface, uv, here) || dot(facet.normal(), here) < 0) return kInfinity;
@@ -78,8 +82,10 @@ double dglFacetMesh::measureHeight(const Triangles& triangles, const double up[3
   return highest;
 }
 
-// Replaces the side that a triangle shares with its neighbour by the other diagonal, if both new
-// triangles are close to the surface.
+// The triangle with the index `number` shares the side that begins at its corner `side` (0 to 2)
+// with a neighbour. Replaces this side by the other diagonal of the two triangles. Does so only if
+// both new triangles are close to the surface and face in the direction `up`. Returns whether the
+// side was replaced.
 bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
   const auto& corners = triangles_[number].corners;
   const int32_t p = corners[side], q = corners[(side + 1) % 3], apex = corners[(side + 2) % 3];
@@ -97,8 +103,9 @@ bool dglFacetMesh::turnSide(int32_t number, int side, const double up[3]) {
   return true;
 }
 
-// Inserts a vertex in the middle of a side, or of the triangle when `side` is -1, if there is room
-// for it.
+// Inserts a vertex into the triangle with the index `number`: in the middle of the side that begins
+// at its corner number `side` (0 to 2), or in the middle of the triangle when `side` is -1. Does
+// nothing when the new vertex would be too close to another one.
 void dglFacetMesh::insertVertex(int32_t number, int side) {
   const std::array<int32_t, 3> corners = triangles_[number].corners;
   std::vector<int32_t> old = {number};
@@ -123,7 +130,9 @@ void dglFacetMesh::insertVertex(int32_t number, int side) {
     const int32_t next = outline[(i + 1) % outline.size()];
     if (dglTurn(place, vertices_[outline[i]].place, vertices_[next].place) <= 0) return;
   }
-  // Very close to another vertex, the new one would be merged with it.
+  // Smallest distance from the other vertices, as a share of the chord height, the largest distance
+  // that the job allows between triangles and surface. A nearer vertex would be merged with its
+  // neighbour.
   constexpr double kApart = 0.05;  // relative to the chord height
   const double apart = kApart * context_->limits.maxChordHeight;
   double uv[2], point[3];
@@ -164,7 +173,8 @@ bool dglFacetMesh::isFolded(const std::array<int32_t, 3>& corners, const dglPlac
   for (int i = 0; i < 3; i++) {
     const double* there = normal(corners[i]);
     if (!there || dot(up, there) >= kBack * area) continue;
-    // At an apex, a normal says nothing about the triangle, so take one beside it.
+    // At the tip of a cone, the surface has no useful normal at the corner itself. So compare the
+    // triangle with the normal at a place a little beside the corner.
     constexpr double kNext = 0.1;  // share of each of the other corners
     double shares[3] = {kNext, kNext, kNext}, uv[2], here[3];
     shares[i] = 1 - 2 * kNext;
@@ -180,7 +190,7 @@ void dglFacetMesh::bringCloser(int32_t number) {
   const std::array<int32_t, 3> corners = triangles_[number].corners;
   dglPlacedFacet facet;
   if (!locate(corners, &facet)) return;
-  // Sides on the edge of the face must not change.
+  // Only sides inside the face may be changed, not those on its edge.
   const auto isInside = [&](int side) {
     return findTriangle(corners[(side + 1) % 3], corners[side]) >= 0;
   };
@@ -219,8 +229,8 @@ void dglFacetMesh::bringCloser(int32_t number) {
 void dglFacetMesh::refine(size_t first) {
   if (context_->surface->type == DGL_SURFACE_PLANE) return;
   const auto isAtEdge = [this](int32_t v) { return vertices_[v].role == dglFacetRole::CORNER; };
-  // Halving a side brings it four times closer to the surface, so far fewer triangles than this are
-  // needed.
+  // No more triangles are made than this. Halving a side brings it four times closer to the
+  // surface, so far fewer are needed.
   const size_t most = 9 * triangles_.size();
   for (size_t i = 0; i < triangles_.size() && triangles_.size() < most; i++) {
     const auto& corners = triangles_[i].corners;
@@ -230,10 +240,10 @@ void dglFacetMesh::refine(size_t first) {
   }
 }
 
-// A side is halved when it is the longest one of both its triangles. All new sides are then
-// shorter, on a plane by at least an eighth (M.-C. Rivara, New longest-edge algorithms, 1997). In
-// an almost flat triangle, the middle may already have another vertex; the side is then replaced by
-// the other diagonal.
+// Halves all triangle sides that are longer than the limit. A side is halved only when it is the
+// longest one of both its triangles. All new sides are then shorter, on a plane by at least an
+// eighth (M.-C. Rivara, New longest-edge algorithms, 1997). In an almost flat triangle, the middle
+// may already have another vertex; the side is then replaced by the other diagonal.
 void dglFacetMesh::shortenSides() {
   const double longest = context_->limits.maxEdgeLength;
   if (!(longest > 0)) return;

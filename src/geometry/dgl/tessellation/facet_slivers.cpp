@@ -1,6 +1,6 @@
-// Improves slivers, very thin triangles that arise where the lattice passes close to an edge of the
-// face. They run the right way in the parameter plane, but on a curved surface they may face
-// backwards.
+// Improves slivers, very thin triangles that arise where the lattice (the lines of constant u and v
+// by which a face is cut) passes close to an edge of the face. They run the right way in the
+// parameter plane, but on a curved surface they may face backwards.
 
 #include <algorithm>
 #include <cmath>
@@ -20,8 +20,9 @@ int32_t dglFacetMesh::findTriangle(int32_t a, int32_t b) const {
   return -1;
 }
 
-// Rates the worst of some triangles. Higher is better; a negative value means that a triangle faces
-// away from `up`.
+// Returns the rating of the worst triangle: its height divided by its longest side, so thin
+// triangles get little. A negative value means that a triangle faces away from `up`, the surface's
+// normal.
 double dglFacetMesh::rateShape(const Triangles& triangles, const dmdVector& up) {
   double worst = 1;
   for (const auto& corners : triangles) {
@@ -38,10 +39,12 @@ double dglFacetMesh::rateShape(const Triangles& triangles, const dmdVector& up) 
   return worst;
 }
 
-// Replaces the longest side of a sliver by the other diagonal. If that doesn't help, removes the
-// opposite corner, provided that it is a point of the lattice.
+// Tries to replace the triangle with the index `number` if it is a sliver, a very thin triangle.
+// First its longest side is replaced by the other diagonal of the two triangles there. If that
+// doesn't help, the corner opposite to that side is removed, provided that it lies inside the face.
+// On the surface, one unit of the coordinate v is `stretch` times as long as one unit of u.
 void dglFacetMesh::improve(int32_t number, double stretch) {
-  // Heights relative to the longest side.
+  // The next limits are heights of a triangle, relative to its longest side.
   constexpr double kThin = 0.25;    // triangles that are less thin don't face backwards
   constexpr double kSliver = 0.05;  // bad even if it faces the right way
   constexpr double kBetter = 1.01;  // smaller gains aren't worth a change
@@ -67,7 +70,9 @@ void dglFacetMesh::improve(int32_t number, double stretch) {
     for (int32_t triangle : old) before.push_back(triangles_[triangle].corners);
     const double rating = rateShape(triangles, normal), ratingBefore = rateShape(before, normal);
     if (rating <= 0 || rating <= kBetter * ratingBefore) return false;
-    // Triangles that face the wrong way are worse than a somewhat greater chord height.
+    // A triangle that faces the wrong way is worse than one that is somewhat too far from the
+    // surface. So triangles that replace it may be 1.5 times as far away as the job otherwise
+    // allows.
     const double tolerance = (ratingBefore <= 0 ? 1.5 : 1) * context_->limits.maxChordHeight;
     if (!followsSurface(triangles, normal, tolerance)) return false;
     replace(old, triangles);
@@ -96,7 +101,8 @@ void dglFacetMesh::improve(int32_t number, double stretch) {
 void dglFacetMesh::removeSlivers(double stretch) {
   if (context_->surface->type == DGL_SURFACE_PLANE) return;
   const auto isAtEdge = [this](int32_t v) { return vertices_[v].role == dglFacetRole::CORNER; };
-  // What didn't help at first may do so when the neighbours have changed.
+  // The triangles are gone through several times: a change that didn't help at first may do so when
+  // the neighbours have changed.
   constexpr int kMostRounds = 4;  // enough for 98 of 100 random faces
   size_t before = 0;
   for (int round = 0; round < kMostRounds && triangles_.size() != before; round++) {

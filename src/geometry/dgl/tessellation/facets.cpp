@@ -1,4 +1,5 @@
-// Cuts the squares of the lattice along the trim polygons.
+// Cuts a face into triangles. A lattice of lines along u and v divides the surface into squares,
+// which are cut along the trim polygons, the boundaries of the face.
 //
 // The part of a face that lies in one square is bounded by pieces of the square's border and of the
 // polygons. Its outline is followed with the inside on the left: along the border to the next
@@ -19,8 +20,9 @@
 
 namespace {
 
-// A place on the border of a square: a point of the lattice, or a crossing with a polygon. Stops
-// are listed counter-clockwise.
+// A place on the border of one of the squares into which the surface is divided, where the face's
+// outline may begin or end to follow the border: a point of the lattice, or a place where a polygon
+// crosses the border. Stops are listed counter-clockwise.
 struct Stop {
   int32_t vertex;
   const dglGridCrossing* crossing;  // null for a point of the lattice
@@ -33,7 +35,8 @@ class SquareCutter {
  public:
   SquareCutter(dglTrimContext* context, dglFacetMesh* mesh) : context_(context), mesh_(mesh) {}
 
-  // False when the square's part of the face isn't complete.
+  // The surface is divided into squares. Cuts the part of the face that lies in this square into
+  // triangles and adds them to the mesh. False when a piece of that part is missing.
   bool cut(const dglGridSquare* square);
 
  private:
@@ -55,7 +58,8 @@ class SquareCutter {
   std::vector<std::vector<int32_t>> sections_;  // the outlines of the face's parts
 };
 
-// Returns the length of a quantum of v in the square, divided by that of a quantum of u.
+// The coordinates of places are whole numbers, which count very small steps of u and v. Returns how
+// many times as long in space one step of v is in this square as one step of u.
 double stretchOf(const dglGridSquare* square) {
   dglGridPoint* const* p = square->corners;
   const auto perQuantum = [&](int a, int b, int c, int d, int direction) {
@@ -105,8 +109,8 @@ void SquareCutter::listStops(const dglGridSquare* square) {
   }
 }
 
-// Finds for each crossing where its polygon meets the border next. False unless each polygon enters
-// and leaves the square by turns.
+// Finds for each place where a polygon crosses the square's border the place where it does so next.
+// False unless each polygon enters and leaves the square by turns.
 bool SquareCutter::findPartners() {
   std::sort(crossings_.begin(), crossings_.end(), [this](int32_t a, int32_t b) {
     const dglGridCrossing &x = *stops_[a].crossing, &y = *stops_[b].crossing;
@@ -132,7 +136,8 @@ bool SquareCutter::findPartners() {
                      [this](int32_t stop) { return stops_[stop].partner >= 0; });
 }
 
-// Adds the corners of the polygon between two of its crossings with the border.
+// Adds the corners that a polygon (a boundary of the face) has inside the square, from the place
+// where it enters to the place where it leaves.
 void SquareCutter::followPolygon(const Stop& from, const Stop& to) {
   const std::vector<dglPlace>& points = context_->polygons[from.crossing->polygon].points;
   const auto count = static_cast<int32_t>(points.size());
@@ -147,8 +152,9 @@ void SquareCutter::followPolygon(const Stop& from, const Stop& to) {
   }
 }
 
-// Adds the outline of the part of the face that begins at the crossing `start`. False when the
-// crossings contradict each other.
+// Collects the outline of one part of the face inside the square. It begins at a place on the
+// square's border, stops_[start], after which the border (counter-clockwise) is inside the face.
+// False when the places where polygons cross the border contradict each other.
 bool SquareCutter::saveInside(size_t start) {
   sections_.emplace_back();
   size_t i = start;
@@ -193,7 +199,8 @@ bool SquareCutter::cut(const dglGridSquare* square) {
   return mesh_->addPolygons(sections_, stretchOf(square));
 }
 
-// Fills a polygon that lies alone in a square.
+// Fills a polygon with triangles if it lies alone within one of the squares into which the surface
+// is divided. False when a part of it stayed empty.
 bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquare* square) {
   dglTrimPolygon& polygon = context->polygons[square->polygon];
   polygon.side = dglTrimSide::OUTER;
@@ -204,10 +211,10 @@ bool fillPolygon(dglTrimContext* context, dglFacetMesh* mesh, const dglGridSquar
   return mesh->addPolygons({outline}, stretchOf(square));
 }
 
-// Makes the vertices of all crossings. This has to come first, so that points of the lattice on an
-// edge of the face count as crossings in all squares around them. A crossing next to a corner of
-// its polygon takes the corner's position in space, and so does one on a side that is a single
-// point.
+// Makes the vertices at all places where polygons (the boundaries of the face) cross the lattice of
+// lines along u and v. This has to come first, so that points of the lattice on an edge of the face
+// count as crossings in all squares around them. A crossing next to a corner of its polygon takes
+// that corner's position in space; so does a crossing on a side that is a single point.
 void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   for (auto& ofDirection : context->grid.crossings) {
     for (std::vector<dglGridCrossing>& crossings : ofDirection) {
@@ -234,8 +241,9 @@ void makeCrossingVertices(dglTrimContext* context, dglFacetMesh* mesh) {
   }
 }
 
-// Whether vertices at crossings are kept: when the environment variable "dgl_RMV_BOGUSVERT", which
-// is read once, is a number other than 0.
+// The surface is cut into squares, and edges of the face get vertices where they cross the cuts.
+// Returns true when these are kept: when the environment variable "dgl_RMV_BOGUSVERT", which is
+// read once, is a number other than 0.
 bool keepsCrossings() {
   static const bool keeps = [] {
     const char* text = plat::GetEnv("dgl_RMV_BOGUSVERT");

@@ -9,7 +9,8 @@
 
 struct dglTrimContext;
 
-// Cuts the lattice along the polygons and adds the triangles to the context's group. Also finds out
-// which polygons are holes. Returns 0, or -1 after it has reported an error; the group is unchanged
-// then.
+// The face's surface has been divided into squares. Cuts them along the polygons that bound the
+// face, and adds the resulting triangles to context->group, the part of the mesh that belongs to
+// the face. Also finds out which polygons are holes. Returns 0, or -1 after it has reported an
+// error; the group is unchanged then.
 int dglTrimFacets(dglTrimContext* context);

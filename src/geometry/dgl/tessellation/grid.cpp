@@ -34,13 +34,15 @@ void reportTooFine() {
   dpgError(DGL_ERROR_GEOMETRY, 2, "A face takes too many triangles for its limits\n");
 }
 
-// Whether dglGridLineIntersect has run.
+// The surface is divided into squares by lines along u and v. Whether dglGridLineIntersect has
+// already found the places where polygons cross the lines along u (`direction` 0) or v (1).
 [[maybe_unused]] bool isNumbered(const dglGrid& grid, int direction) {
   return !grid.crossings[direction][0].empty() || !grid.crossings[direction][1].empty();
 }
 
-// Whether all polygons lie inside the outermost lines. The repair of loops that make no sense may
-// give polygons that don't.
+// The surface is divided into squares by lines along u and v; `lines` has the values of u and v of
+// these lines. Whether all polygons lie inside the outermost lines. Polygons that were repaired,
+// because the loops of the face made no sense, may reach further.
 bool surrounds(const std::vector<int64_t> lines[2], const std::vector<dglTrimPolygon>& polygons) {
   return std::all_of(polygons.begin(), polygons.end(), [=](const dglTrimPolygon& polygon) {
     return lines[0].front() < polygon.low[0] && polygon.high[0] < lines[0].back() &&
@@ -52,7 +54,9 @@ bool surrounds(const std::vector<int64_t> lines[2], const std::vector<dglTrimPol
 
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v) {
-  // Larger than any distance by which polygons and lines are moved to coincide.
+  // The outermost of the lines that divide the surface into squares lie this far outside the
+  // surface's ranges. That is more than any distance by which polygons and lines are moved to
+  // coincide, so all polygons stay inside.
   constexpr int64_t kBorder = 10 * kTrimNarrow;
   assert(u.size() > 1 && std::is_sorted(u.begin(), u.end()));
   assert(v.size() > 1 && std::is_sorted(v.begin(), v.end()));
@@ -122,7 +126,8 @@ dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* sq
                                       int64_t value) {
   assert(!isNumbered(context->grid, direction ^ 1));
   if (isFull(context->grid)) return nullptr;
-  // Each side is given by its lower and its upper corner.
+  // Cut the two sides of the square that run along u (`direction` 0) or v (1). Each is given by its
+  // lower and its upper corner.
   dglGridPoint** corners = square->corners;
   const int upper = direction == 0 ? 1 : 3, lowerAcross = 4 - upper;
   dglGridPoint* first = dglGridEdgeSubDivide(context, direction, corners[0], corners[upper], value);
@@ -142,8 +147,8 @@ dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* sq
 
 namespace {
 
-// Returns into how many pieces the length limit divides a square in one direction, judged by its
-// two sides and its middle line.
+// Returns into how many pieces a square has to be cut along u (`direction` 0) or v (1) to stay
+// within the job's length limit. The lengths are those of its two sides and of its middle line.
 int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square, int direction) {
   const dglGridPoint *low = square->corners[0], *high = square->corners[2];
   const auto at = [&](double along, int64_t twiceAcross) {
@@ -164,7 +169,8 @@ int64_t countPieces(const dglTrimContext* context, const dglGridSquare* square, 
   return static_cast<int64_t>(std::min(std::ceil(longest / context->limits.maxEdgeLength), kMost));
 }
 
-// Cuts a square into `count` equal pieces, of which it becomes the first. Returns the last one.
+// Cuts a square into `count` equal pieces along u (`direction` 0) or v (1). The first piece is the
+// old square itself. Returns the last piece.
 dglGridSquare* cutEqually(dglTrimContext* context, dglGridSquare* square, int direction,
                           int64_t count) {
   const int64_t from = square->corners[0]->place[direction];

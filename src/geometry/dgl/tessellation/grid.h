@@ -18,7 +18,8 @@ struct dglCurve;
 struct dglSurface;
 struct dglTrimContext;
 
-// The direction in which an edge or a link leads. The opposite direction is `direction ^ 2`.
+// The direction in which an edge or a link of the lattice, the lines that divide the surface into
+// squares, leads. The opposite direction is `direction ^ 2`.
 enum dglGridDirection : int { DGL_UP_U = 0, DGL_UP_V = 1, DGL_DOWN_U = 2, DGL_DOWN_V = 3 };
 
 struct dglGridEdge;
@@ -30,13 +31,15 @@ struct dglGridPoint {
   int32_t vertex = -1;    // its number in dglFacetMesh, or -1
 };
 
-// An edge from `start` to the next point in the direction of u or v.
+// An edge of the lattice that divides the surface into squares: it leads from the point `start` to
+// the next one in the direction of u or v.
 struct dglGridEdge {
   dglGridPoint* start;
   dglGridPoint* end;
 
-  // Indices of the first crossing between the ends and of the one after the last, for the squares
-  // below [0] and above [1] the line.
+  // The crossings of polygons with this edge, as indices in the list of all crossings on such
+  // lines: from `first` to the one before `last`. [0] is for the squares below the edge, [1] for
+  // those above it.
   int32_t first[2] = {};
   int32_t last[2] = {};
 };
@@ -50,8 +53,8 @@ struct dglGridSquare {
   bool done;        // no polygon is near, so the square stays empty
 };
 
-// Squares of one face. They and their triangles take some hundred MB; a face that needs more has a
-// wrong limit.
+// Largest number of squares for one face. They and their triangles take some hundred MB; a face
+// that needs more has a wrong limit.
 constexpr size_t kMostGridSquares = 1 << 20;
 
 struct dglGrid {
@@ -60,50 +63,59 @@ struct dglGrid {
   std::deque<dglGridSquare> store;
   dglGridSquare* squares = nullptr;  // a list; a cut inserts the new square after the old one
 
-  // Crossings with the lines along u [0] and along v [1], for the squares below [0] and above [1]
-  // these lines (grid_line.h).
+  // Places where polygons cross the lines of the lattice, which divide the surface into squares.
+  // The first index is 0 for lines along u and 1 for lines along v. The second index is 0 for the
+  // squares below these lines and 1 for those above (grid_line.h).
   std::vector<dglGridCrossing> crossings[2][2];
 };
 
-// Creates the lattice that the surface needs to stay within the chord height. False after a
-// reported error.
+// Creates the lattice, which divides the surface into squares. They are so small that triangles in
+// them stay within the chord height, the largest distance from the surface that the job allows.
+// False after a reported error.
 bool dglGridCreate(dglTrimContext* context);
 
-// Cuts squares until no side is longer than the length limit, if there is one. False after it has
-// reported that the lattice has too many squares.
+// Cuts the squares into which the surface is divided until no side is longer than the job's length
+// limit, if there is one. False after it has reported that there are too many squares.
 bool dglGridSplitLong(dglTrimContext* context);
 
-// Cuts a square across u (`direction` 0) or v (1) at `value`, in quanta. The square keeps the lower
-// part. Returns the upper part, which follows it in the list, or null when the value isn't inside
-// the square or the surface has no point there. Make all cuts before dglGridLineIntersect, which
-// numbers the crossings of each edge.
+// Cuts a square of the lattice in two across u (`direction` 0) or v (1) at `value`, in whole steps
+// of the parameter. The square keeps the lower part. Returns the upper part, which follows it in
+// the list, or null when the value isn't inside the square or the surface has no point there. Make
+// all cuts before dglGridLineIntersect, which numbers the crossings of each edge.
 dglGridSquare* dglGridSquareSubDivide(dglTrimContext* context, dglGridSquare* square, int direction,
                                       int64_t value);
 
-// Cuts squares that contain a whole polygon and something else, and sets `polygon` and `done` of
-// all squares. Returns 0, or -1 when that isn't possible.
+// Cuts the squares of the lattice, which divides the surface of the face. Afterwards none of them
+// contains a whole polygon together with anything else. Also sets `polygon` and `done` of all
+// squares. Returns 0, or -1 when that isn't possible.
 int dglGridSquareClassify(dglTrimContext* context);
 
 // ---- Steps
 
-// Creates the lattice from the values of its lines, at least two in each direction, ascending.
-// Returns 0, or -1 when the surface has no point somewhere or there are too many squares.
+// Creates the lattice, which divides the surface into squares, from the values of u and v of its
+// lines, at least two in each direction, ascending. Returns 0, or -1 when the surface has no point
+// somewhere or there are too many squares.
 int dglGridCreateLattice(dglTrimContext* context, const std::vector<double>& u,
                          const std::vector<double>& v);
 
+// Creates a point of the lattice, the lines along u and v that divide the surface into squares.
 // Returns null where the surface has no point.
 dglGridPoint* dglGridPointCreate(dglTrimContext* context, const dglPlace& place);
 dglGridEdge* dglGridEdgeCreate(dglTrimContext* context, int direction, dglGridPoint* start,
                                dglGridPoint* end);
 
-// Returns the point at `value` on the side from `a` to `b`, and makes it when there is none yet.
+// The lattice divides the surface into squares. Returns its point on the line from `a` to `b`,
+// which runs along u (`direction` 0) or v (1), where this parameter equals `value`. Creates the
+// point when there is none yet.
 dglGridPoint* dglGridEdgeSubDivide(dglTrimContext* context, int direction, dglGridPoint* a,
                                    dglGridPoint* b, int64_t value);
 
-// Cuts the lattice of a NURB surface until it follows the surface. So far it has a single square.
+// Divides a NURB surface by lines along u and v into squares that are nearly flat. At the call,
+// there must be a single square, which covers the whole surface.
 void dglGridRefineNurbLattice(dglTrimContext* context);
 
 enum dglGridCut : int { DGL_CUT_U = 0x1, DGL_CUT_V = 0x2 };
 
-// Returns which cuts bring a square closer to the surface, or 0 when it is close enough.
+// Returns in which directions (DGL_CUT_...) a square should be cut to bring it closer to the
+// surface, or 0 when it is close enough.
 int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* square);

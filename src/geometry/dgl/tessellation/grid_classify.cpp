@@ -1,5 +1,6 @@
-// Cuts squares until none contains a whole polygon and something else. Then every part of the face
-// in a square reaches the square's border, except for a polygon that lies alone in it.
+// A lattice divides the surface of a face into squares. Cuts these squares until none contains a
+// whole polygon (a boundary of the face) and something else. Then every part of the face in a
+// square reaches the square's border, except for a polygon that lies alone in it.
 
 #include <algorithm>
 #include <vector>
@@ -13,7 +14,8 @@ struct Box {
   dglPlace low, high;
 };
 
-// One square with the polygons whose boxes overlap it.
+// One of the squares into which the surface is divided, with the polygons whose bounding boxes
+// overlap it.
 struct Candidate {
   dglGridSquare* square;
   std::vector<int32_t> polygons;
@@ -59,8 +61,8 @@ class Classifier {
   std::vector<Box> boxes_;
 };
 
-// Lists the polygons whose boxes overlap each square. A sweep along u compares only boxes that
-// reach the square's column.
+// Lists for each square the polygons whose bounding boxes overlap it. The squares are gone through
+// in ascending u, and each is compared only with boxes that reach its range of u.
 std::vector<Candidate> Classifier::listCandidates() const {
   std::vector<Candidate> candidates;
   for (dglGridSquare* square = context_->grid.squares; square; square = square->next) {
@@ -74,8 +76,9 @@ std::vector<Candidate> Classifier::listCandidates() const {
   for (size_t i = 0; i < order.size(); i++) order[i] = static_cast<int32_t>(i);
   std::sort(order.begin(), order.end(),
             [this](int32_t a, int32_t b) { return boxes_[a].low[0] < boxes_[b].low[0]; });
-  // A box becomes active when any square so far reaches it, which may be too early for the next
-  // square.
+  // The squares are visited in ascending order of u. `active` holds the polygons whose bounding
+  // boxes may overlap the current square. A polygon is added as soon as any square so far reaches
+  // its box. That may be too early for the current square, so the overlap is still tested below.
   auto upcoming = order.begin();
   int64_t reach = INT64_MIN;
   for (Candidate& candidate : candidates) {
@@ -93,11 +96,12 @@ std::vector<Candidate> Classifier::listCandidates() const {
   return candidates;
 }
 
-// Finds a cut that separates one polygon from all the others and is closer to the one. False when
-// there is none.
+// Several polygons lie within one square of the surface. Finds a line that separates one of them
+// from all the others, so that the square can be cut there. The line is close to that polygon.
+// False when there is none.
 bool Classifier::findGap(const std::vector<int32_t>& inside, Cut* cut) const {
-  // The outermost value of all polygons on one side, and the second one, which is the outermost of
-  // the others for the polygon `holder`.
+  // An extreme value of the polygons' bounding boxes, such as the smallest u: `first` is the value,
+  // `holder` the polygon that has it, and `second` the extreme value of all other polygons.
   struct Extreme {
     int64_t first, second;
     int32_t holder;
@@ -140,7 +144,9 @@ bool Classifier::findGap(const std::vector<int32_t>& inside, Cut* cut) const {
   return false;
 }
 
-// Returns a cut through the first polygon and as many of the others as possible.
+// `inside` lists polygons that lie completely within one square. Returns a line for cutting the
+// square that passes through the first of them and through as many of the others as possible. Each
+// polygon that is cut then reaches the border of a square.
 Cut Classifier::chooseCut(const std::vector<int32_t>& inside) const {
   const Box& first = boxes_[inside[0]];
   dglPlace low = first.low, high = first.high;

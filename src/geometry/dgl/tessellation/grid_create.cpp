@@ -1,5 +1,6 @@
-// Creates the lattice for each kind of surface. Its lines are at the values of u and v at which a
-// polyline along the surface's most curved line in that direction has its corners.
+// Creates the lattice, the lines of constant u and v by which a face is cut, for each kind of
+// surface. Its lines are at the values of u and v at which a polyline along the surface's most
+// curved line in that direction has its corners.
 
 #include <algorithm>
 #include <cmath>
@@ -22,14 +23,15 @@ using Values = std::vector<double>;
 
 constexpr double kHalfTurn = std::numbers::pi;
 
-// The parameters at the corners of a polyline along the surface, and how far the surface leaves the
-// polyline.
+// The values of u or v at which the surface is cut into squares: the corners of a polyline along
+// the surface. `height` is how far the surface is away from the polyline.
 struct Lines {
   Values values;
   double height = 0;
 };
 
-// Makes a polyline along a range of a curve. False after a reported error.
+// Finds the parameters at which a polyline along a range of a curve has its corners. False after a
+// reported error.
 bool dglGridCurveParameters(const dglCurve* curve, const double range[2], const dglSettings& limits,
                             Lines* lines, std::vector<dmdVector>* points = nullptr) {
   dglCurve part = *curve;  // leaves the range of the original unchanged
@@ -52,8 +54,10 @@ bool dglGridCurveParameters(const dglCurve* curve, const double range[2], const 
   return converted && lines->values.size() >= 2;
 }
 
-// Makes a polyline along an arc of a circle or ellipse with the given half axes. An edge of the
-// face that runs along this arc gets the same corners, so they lie on lines of the lattice.
+// Finds the angles at which a polyline along an arc of a circle or ellipse has its corners. The
+// half axes of the ellipse are `axisX` and `axisY`, multiplied by `factor`. `range` is in radians.
+// The surface is cut at these angles. An edge of the face that runs along this arc gets the same
+// corners, so they lie on the cuts.
 bool arcLines(const double axisX[3], const double axisY[3], double factor, const double range[2],
               const dglSettings& limits, Lines* lines) {
   constexpr double kOrigin[3] = {0, 0, 0};
@@ -63,7 +67,7 @@ bool arcLines(const double axisX[3], const double axisY[3], double factor, const
   return found;
 }
 
-// An arc of a circle, in equal steps.
+// An arc of a circle that is divided into equal steps.
 struct Arc {
   double radius;
   const double* range;
@@ -71,11 +75,14 @@ struct Arc {
   double span() const { return std::fabs(range[1] - range[0]); }
   double height(int64_t steps) const { return radius * (1 - std::cos(0.5 * span() / steps)); }
 
-  // Returns the smallest number of steps that stay within the chord height and the largest angle.
+  // Returns into how many equal steps the arc has to be divided, so that the straight lines between
+  // their ends are at most `chordHeight` away from the arc and turn by at most 2 * `maxAngle` (in
+  // radians) from one to the next.
   int64_t countSteps(double chordHeight, double maxAngle) const {
     constexpr double kMost = kMostGridSquares;
     constexpr double kRounding = 1e-9;  // rounding errors don't add a step
-    // Whatever the limits allow, a whole turn has four corners.
+    // A polyline along a whole circle gets at least four corners, even if the job's limits for
+    // triangles would allow fewer.
     double step = std::min(2 * maxAngle, 0.5 * kHalfTurn);
     if (chordHeight < radius) step = std::min(step, 2 * std::acos(1 - chordHeight / radius));
     return static_cast<int64_t>(std::clamp(std::ceil(span() / step - kRounding), 1.0, kMost));
@@ -91,8 +98,10 @@ struct Arc {
   }
 };
 
-// Creates the lattice of a surface that is curved in both directions. In the middle of a square,
-// the heights of both directions add up. The number of squares is smallest when both are equal.
+// Chooses the lines that divide a surface into squares, if the surface is curved in both
+// directions, as a sphere is. In the middle of a square, the surface's distances from the chords in
+// both directions add up. So each direction gets half of the distance that the job allows, which
+// gives the fewest squares. False when the squares can't be created.
 bool createCurved(dglTrimContext* context, const Arc& u, const Arc& v) {
   const double limit = context->limits.maxChordHeight, angle = context->limits.maxEdgeAngle;
   const double heightV = v.height(v.countSteps(0.5 * limit, angle));
@@ -109,8 +118,8 @@ bool containsAngle(const double range[2], double value) {
 
 Values ends(const double range[2]) { return {range[0], range[1]}; }
 
-// Returns how many times larger than the surface its offset surface may be, where the radius is
-// `radius`.
+// A surface can have an offset, a constant distance by which it is moved along its normals. Returns
+// by which factor this can enlarge the given radius of the surface.
 double offsetFactor(const dglSurface* surface, double radius) {
   return surface->flags & DGL_SURFACE_OFFSET ? 1 + std::fabs(surface->offset) / radius : 1;
 }
@@ -172,7 +181,8 @@ bool createTorus(dglTrimContext* context) {
   const double minor = length(dmdVector(torus->minorAxisX));
   const double factor = offsetFactor(surface, minor);
 
-  // The widest parallel lies at an end of the range or where the tube is farthest out or in.
+  // A torus is a tube that is bent round an axis. Find its largest circle round the axis. It lies
+  // at an end of the range, or where the tube is farthest out or in.
   const double outX = dot(torus->minorAxisX, torus->unitMajorAxisX);
   const double outY = dot(torus->minorAxisY, torus->unitMajorAxisX);
   const double farthest = std::atan2(outY, outX), reach = std::hypot(outX, outY);
@@ -195,8 +205,8 @@ double largestRadius(const dglSurfaceRevolve* revolve, const std::vector<dmdVect
   return largest;
 }
 
-// Returns the parameters at which the profile crosses the axis. `v` are the parameters of its
-// corners.
+// Returns the parameters at which the profile of a surface of revolution crosses the axis. `v` are
+// the parameters at its corners.
 Values findAxisCrossings(const dglSurfaceRevolve* revolve, const Values& v) {
   const dmdVector outwards = cross(revolve->planeNormal, revolve->axis);
   const auto side = [&](double t) {
@@ -245,7 +255,9 @@ bool createRevolve(dglTrimContext* context) {
   } else if (!arcLines(kX, kY, factor, surface->rangeU, limits, &u)) {
     return false;
   }
-  // A square across the axis would look like a bow tie, so a line passes each crossing.
+  // A surface of revolution arises when a profile curve turns round an axis. Where the profile
+  // crosses the axis, a square that reaches across would look like a bow tie, so the lattice gets a
+  // line there.
   if (revolve->crossesPlane && !revolve->leavesPlane) {
     const Values crossings = findAxisCrossings(revolve, profile.values);
     profile.values.insert(profile.values.end(), crossings.begin(), crossings.end());
@@ -254,7 +266,9 @@ bool createRevolve(dglTrimContext* context) {
   return dglGridCreateLattice(context, u.values, profile.values) == 0;
 }
 
-// Adds the corners of one rail to `u`, as relative positions in the rail's range.
+// A ruled surface connects two curves. Finds the corners that a polyline along one of them, `rail`,
+// needs, and adds their relative positions on the curve, from 0 to 1, to `u`. False when that
+// fails.
 bool addRail(const dglCurve* rail, const double rangeU[2], const dglSettings& limits, Values* u) {
   const double start = rail->range[0], span = rail->range[1] - start;
   const double range[2] = {start + rangeU[0] * span, start + rangeU[1] * span};
@@ -264,9 +278,10 @@ bool addRail(const dglCurve* rail, const double rangeU[2], const dglSettings& li
   return true;
 }
 
-// Rails that turn relative to each other twist the squares between them. The two triangles of a
-// square are up to a quarter of its twist away from the surface. Cuts divide the twist by their
-// number, so there are as many as the chord height requires.
+// Divides a ruled surface into squares. When the two curves that it connects turn relative to each
+// other, the squares between them are twisted, and the two triangles of a square are up to a
+// quarter of its twist away from the surface. Cuts divide the twist by their number, so there are
+// as many as are needed to stay within the distance that the job allows. False when that fails.
 bool createRuled(dglTrimContext* context) {
   dglSurface* surface = context->surface;
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);

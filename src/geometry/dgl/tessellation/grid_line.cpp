@@ -9,8 +9,9 @@
 
 namespace {
 
-// A segment of a polygon, from its lower to its upper end. `run` is its extent along the lines of
-// the lattice, and rise() its extent across them.
+// The surface is divided into squares by lines along u and v. This is a side of a polygon, prepared
+// for finding where it crosses the lines along u (or v). Its lower end is the one with the smaller
+// v (or u). `run` is its extent along the lines, and rise() its extent across them.
 struct Segment {
   int64_t low;
   int64_t high;
@@ -42,7 +43,8 @@ std::vector<Segment> listSegments(const std::vector<dglTrimPolygon>& polygons, i
   return segments;
 }
 
-// A segment where it meets a line at the height `line`.
+// The place where a side of a polygon crosses a line of the lattice, which divides the surface into
+// squares. `line` is the position of that line across its direction.
 struct Passage {
   const Segment* segment;
   int64_t height;   // above the segment's lower end
@@ -59,16 +61,19 @@ struct Passage {
     return segment->start + dglDivideRounded(dglWide{height} * segment->run, rise);
   }
 
-  // Exact comparison: negative when the segment crosses the line before `place`, 0 when it does so
-  // at `place`.
+  // Compares the position at which the segment crosses the line with `place`, another position on
+  // the line. Returns a negative number when the segment crosses before `place`, 0 when it crosses
+  // exactly there, and a positive number when it crosses behind it. No rounding affects the result.
   int compareWith(int64_t place) const {
     return dglSign(dglWide{segment->start - place} * segment->rise() +
                    dglWide{height} * segment->run);
   }
 };
 
-// Sorts passages exactly by their order on the line. Those at the same place are sorted by their
-// slopes, since they cross the imaginary line beside it (grid_line.h) at different places.
+// Lines along u and v divide the surface into squares. Sorts the places where polygons cross such a
+// line, exactly by their positions on it. What counts is an imaginary line right beside it
+// (grid_line.h). So crossings at the same place are sorted by the slopes of their segments, which
+// cross the imaginary line at different places.
 class Order {
  public:
   explicit Order(int side) : outwards_(side ? 1 : -1) {}
@@ -90,23 +95,28 @@ class Order {
   int outwards_;
 };
 
-// Finds the passages that belong to an edge. The imaginary lines beside lines along v are closer to
-// the squares' corners than those beside lines along u. So what enters a square exactly at a corner
-// crosses only the square's side along v.
+// Lines along u and v, the lattice, divide the surface into squares. Finds the places where
+// polygons cross one side of a square. They are computed for an imaginary line right beside this
+// side (grid_line.h). The imaginary lines beside lines along v are closer to the squares' corners
+// than those beside lines along u. So a polygon that enters a square exactly at a corner crosses
+// only the square's side along v.
 class EdgeMarker {
  public:
   EdgeMarker(const std::vector<Passage>& passages, int direction, int side)
       : passages_(passages), along_(direction), outwards_(side ? 1 : -1) {}
 
-  // Returns the number of the first passage after `corner`, for the squares that begin there.
+  // The lattice divides the surface into squares, and the crossings on one of its lines are sorted
+  // by position. Returns the index of the first crossing on the square's side that begins at the
+  // point `corner`. findFrom() gives the end of that side's crossings.
   int32_t findBehind(int64_t corner) const {
     return find([this, corner](const Passage& p) {
       const int at = p.compareWith(corner);
       return at < 0 || (at == 0 && (along_ == 0 || outwards_ * dglSign(p.segment->run) <= 0));
     });
   }
-  // Returns the number of the first passage that isn't before `corner`, for the squares that end
-  // there.
+  // The lattice divides the surface into squares, and the crossings on one of its lines are sorted
+  // by position. Returns the index after that of the last crossing on the square's side that ends
+  // at the point `corner`.
   int32_t findFrom(int64_t corner) const {
     return find([this, corner](const Passage& p) {
       const int at = p.compareWith(corner);
@@ -126,7 +136,8 @@ class EdgeMarker {
   int outwards_;
 };
 
-// Returns the edges along u or v, sorted by line and then by their position on the line.
+// Returns the edges of the lattice (the sides of the squares into which the surface is divided)
+// along u (`direction` 0) or v (1), sorted by line and then by their position on the line.
 std::vector<dglGridEdge*> listEdges(dglGrid* grid, int direction) {
   std::vector<dglGridEdge*> edges;
   for (dglGridEdge& edge : grid->edges[direction]) edges.push_back(&edge);
@@ -138,8 +149,9 @@ std::vector<dglGridEdge*> listEdges(dglGrid* grid, int direction) {
   return edges;
 }
 
-// Makes corners of polygons that are on a line points of the lattice, as the squares on both sides
-// need them. False where the surface has no point.
+// Turns polygon corners that lie on a line of the lattice along u (`direction` 0) or v (1), which
+// divides the surface into squares, into points of the lattice, as the squares on both sides need
+// them. False where the surface has no point.
 bool insertCorners(dglTrimContext* context, int direction) {
   const int along = direction, across = !direction;
   const auto isBefore = [=](const dglPlace& a, const dglPlace& b) {

@@ -20,8 +20,9 @@ struct dglGridCrossing {
   int32_t vertex;   // number in dglFacetMesh, which is set later
 };
 
-// Fills `crossings` of the lattice for all lines along u (`direction` 0) or v (1), and `first` and
-// `last` of their edges.
+// The lattice divides the surface into squares. Finds the places where polygons cross those of its
+// lines that run along u (`direction` 0) or v (1). Stores them in `crossings` of the lattice, and
+// their indices in `first` and `last` of its edges.
 //
 // The crossings of a line are in ascending order. The line begins outside the face and then
 // alternates between inside and outside, so a crossing with an even number enters the face.

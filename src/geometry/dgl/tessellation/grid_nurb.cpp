@@ -1,5 +1,6 @@
-// Refines the lattices of NURB surfaces. The control net determines the first lines; then each
-// square is compared with the tangent plane in its middle and cut until it is flat.
+// Refines the lattice, which divides a NURB surface into squares. The control net determines the
+// first lines; then each square is compared with the tangent plane in its middle and cut until it
+// is flat.
 
 #include <cmath>
 #include <cstdlib>
@@ -16,12 +17,14 @@
 
 namespace {
 
-// The smallest and the largest number of cuts that lead to a square.
+// Limits for the number of successive cuts that lead from the whole surface to one square.
 struct Levels {
   uint8_t least, most;
 };
 
-// Reads the environment variables "dglSURFACE_MIN" and "dglSURFACE_MAX" once.
+// A surface is divided into squares by cuts, one after another. Returns the smallest and the
+// largest number of cuts that may lead from the whole surface to one square. The environment
+// variables "dglSURFACE_MIN" and "dglSURFACE_MAX" can change them and are read once.
 const Levels& getLevels() {
   static const Levels levels = [] {
     const auto read = [](const char* name, uint8_t usual) {
@@ -33,8 +36,8 @@ const Levels& getLevels() {
   return levels;
 }
 
-// Cuts the square at all values except for the first and the last, which are the ends of the
-// surface. Returns the last part.
+// Cuts the square at the `count` given values of u (`direction` 0) or v (1), except for the first
+// and the last one, which are the ends of the surface. Returns the part with the largest values.
 dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int direction,
                           uint32_t count, const double* values) {
   for (uint32_t i = 1; i + 1 < count; i++) {
@@ -46,8 +49,8 @@ dglGridSquare* cutAtLines(dglTrimContext* context, dglGridSquare* square, int di
   return square;
 }
 
-// Whether the normals turn unevenly along a line across the square, judged by those at its ends `a`
-// and `b` and in the middle.
+// Whether the surface normal turns unevenly along a line across the square, which shows a hidden
+// bend. `a`, `middle` and `b` are the normals at the start, middle and end of the line.
 bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector& b,
                    double maxAngle) {
   const double toA = angleBetween(a, middle), toB = angleBetween(b, middle),
@@ -55,9 +58,9 @@ bool turnsUnevenly(const dmdVector& a, const dmdVector& middle, const dmdVector&
   return std::fabs(toA - toB) >= maxAngle || std::fabs(whole - (toA + toB)) >= maxAngle;
 }
 
-// Returns the cuts for a twisted square. A strip may be so narrow that it stays close to the
-// surface while the surface turns over along it; the triangles of such a strip would face in any
-// direction.
+// The surface is divided into squares. Returns in which directions (DGL_CUT_...) a twisted square
+// should be cut, or 0. A narrow strip may stay close to the surface while the surface turns over
+// along it, and the triangles of such a strip would face in any direction.
 int findTwist(const dglGridSquare* square, double chordHeight) {
   constexpr double kMostTurn = 0.5;  // cosine of 60 degrees, which isn't seen in a single strip
   dmdVector sides[4], normals[4];
@@ -83,7 +86,8 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   dglTrimParameters(context, square->corners[0]->place, low);
   dglTrimParameters(context, square->corners[2]->place, high);
 
-  // Places in the square are given in quarters: 0 to 4 along u and v.
+  // Returns the parameters of a place in the square. `i` and `j` count quarters of its sides, from
+  // 0 to 4.
   const auto parameters = [&](int i, int j, double uv[2]) {
     uv[0] = low[0] + i * 0.25 * (high[0] - low[0]);
     uv[1] = low[1] + j * 0.25 * (high[1] - low[1]);
@@ -109,7 +113,8 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
     return std::fabs(dot(point - middle, normal));
   };
 
-  // Places on the middle lines: first on the one along v, then on the one along u.
+  // The places that are tested first, in quarters of the square: four on its middle line along v,
+  // then four on its middle line along u.
   constexpr int kSamples[8][2] = {{2, 0}, {2, 4}, {2, 3}, {2, 1}, {0, 2}, {4, 2}, {1, 2}, {3, 2}};
   dmdVector samples[8];
   double heights[8] = {};
@@ -129,8 +134,10 @@ int dglGridSquareTestNurb(const dglTrimContext* context, const dglGridSquare* sq
   }
   if (!hasNormal) return 0;
 
-  // Test the corners and the places halfway to them. The direction that bends more towards such a
-  // place is cut. When most of the height comes from a twist, both are cut, as they help equally.
+  // The middle lines of the square have been tested and gave no reason to cut it. Now its corners
+  // and the places halfway to them are tested. The direction in which the surface bends more
+  // towards such a place is cut. When most of the distance comes from a twist, both directions are
+  // cut, as they help equally.
   const auto cutTowards = [&](double high, int alongU, int alongV) -> int {
     const double bendU = heights[alongU], bendV = heights[alongV];
     if (bendU == bendV || high > 2 * (bendU + bendV)) return DGL_CUT_U | DGL_CUT_V;
@@ -168,7 +175,8 @@ void refineSquare(dglTrimContext* context, dglGridSquare* square) {
   const auto halve = [&](dglGridSquare* part, int direction) {
     const int64_t low = part->corners[0]->place[direction];
     const int64_t high = part->corners[2]->place[direction];
-    // The halves may differ a little if that avoids slivers.
+    // A square is cut near its middle. To avoid very thin triangles, the cut may be away from the
+    // middle by the length of the square divided by this.
     constexpr int64_t kShare = 50;
     const int64_t middle =
         dglTrimSnapLine(context, direction, low + (high - low) / 2, (high - low) / kShare);
@@ -204,8 +212,8 @@ void dglGridRefineNurbLattice(dglTrimContext* context) {
     next = square->next;
     cutAtLines(context, square, 1, counts[1], lines[1]);
   }
-  // All these cuts count as one, so that they don't use up the number of cuts that a square may
-  // have.
+  // The cuts made so far count as a single one, so that they don't use up the number of cuts that a
+  // square may have.
   for (dglGridSquare* square = context->grid.squares; square; square = square->next) {
     square->cutsU = square->cutsU > 0;
     square->cutsV = square->cutsV > 0;

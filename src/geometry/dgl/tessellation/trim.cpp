@@ -14,8 +14,9 @@
 
 namespace {
 
-// Returns the size of a quantum: the face has up to 10^11 in each direction. Where the parameters
-// themselves are very large, quanta are larger, so that doubles can represent all places.
+// Returns the size of a quantum, the smallest step in one parameter direction. A face gets up to
+// 10^11 of them. Where the parameters themselves are very large, quanta are larger, so that doubles
+// can represent all places.
 double chooseQuantum(double low, double high) {
   constexpr double kSmallest = 1e-11;
   constexpr double kMostPlaces = 1e15;  // a double represents integers up to 9 * 10^15
@@ -46,8 +47,9 @@ dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]) {
   return {{std::llround(uv[0] / context->quantum[0]), std::llround(uv[1] / context->quantum[1])}};
 }
 
-// Converts a place to parameters. At the ends of the surface's ranges they are exact, so that both
-// sides of a seam are the same point in space.
+// The coordinates of a place are whole numbers, which count very small steps of u and v. Converts
+// them to the parameters u and v. At the ends of the surface's ranges the parameters are exact. So
+// where a closed surface meets itself, both ends of the range are the same point in space.
 void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]) {
   const double* ranges[2] = {context->surface->rangeU, context->surface->rangeV};
   for (int i = 0; i < 2; i++) {
@@ -65,7 +67,8 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
     const double span = polygon->high[i] - polygon->low[i];
     scale[i] = span > 0 ? 1 / span : 1;
   }
-  // Whether the way from a over b to c stands still or turns back at b.
+  // Whether b is a corner at which the outline from a over b to c turns back on itself, or repeats
+  // a point.
   const auto isSpike = [&scale](const dglPlace& a, const dglPlace& b, const dglPlace& c) {
     constexpr double kBack = -0.9999995;  // cosine: within a thousandth of a radian of a half turn
     constexpr double kNarrow = 1e-5;  // a spike that is wider at its open end is part of the face
@@ -87,7 +90,8 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
       }
       if (kept.empty() || kept.back() != point) kept.push_back(point);
     }
-    // Test across the joint as well; the next round sees what this uncovers.
+    // Also test the corners where the end of the outline meets its start. What appears when such a
+    // corner is removed is tested in the next round.
     if (kept.size() >= 3 && isSpike(kept[kept.size() - 2], kept.back(), kept.front())) {
       kept.pop_back();
     }
@@ -125,8 +129,9 @@ int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t va
 
 namespace {
 
-// Makes almost equal values of u, or of v, equal. So edges that should run along u or v do, and
-// lines of the lattice can coincide with them.
+// Makes values of u (or of v) equal when they differ by next to nothing. Edges that should run
+// along u or v then really do, and the lines by which the surface is cut into squares can coincide
+// with them.
 void alignCorners(std::vector<dglTrimPolygon>* polygons) {
   for (int direction = 0; direction < 2; direction++) {
     std::vector<int64_t*> values;
@@ -227,8 +232,9 @@ int dglTrimBoundaries(dglTrimContext* context) {
       const auto position = std::to_array(sample.position);
       const auto [known, isNew] = context->positions.try_emplace(polygons[i].points[k], position);
       if (isNew) continue;
-      // Where the surface jumps, an edge passes the same place twice, at different positions. Both
-      // sides of a seam have to choose the same position, whatever their order.
+      // Where the surface jumps, an edge passes the same place in the parameter plane twice, at
+      // different positions in space. Where a closed surface meets itself, two edges run along the
+      // same line. Both have to choose the same position, whatever their order.
       const double apart = length(dmdVector(known->second.data()) - dmdVector(sample.position));
       if (apart > context->limits.tolerance) known->second = std::min(known->second, position);
     }

@@ -32,10 +32,10 @@ struct dotGroup;
 struct dotLod;
 struct dotOctree;
 
-// Distances in quanta, of which a face has 10^10 to 10^11 in each direction. Places that are nearer
-// than kTrimSame are the same; rounding moves them by far less. Details narrower than kTrimNarrow
-// get no places of their own, since that is only a few steps of the single precision in which
-// meshes keep their points.
+// Distances in quanta, the very small steps in which parameters are counted. A face has 10^10 to
+// 10^11 of them in each direction. Places that are nearer than kTrimSame are the same; rounding
+// moves them by far less. Details narrower than kTrimNarrow get no places of their own, since that
+// is only a few steps of the single precision in which meshes keep their points.
 constexpr int64_t kTrimSame = 100;
 constexpr int64_t kTrimNarrow = 10000;
 
@@ -63,27 +63,27 @@ struct dglTrimContext {
   dotGroup* group = nullptr;      // gets the triangles
   double quantum[2] = {};         // size of a quantum of u and of v
   std::vector<dglTrimPolygon> polygons;
-  // The positions in space of corners that neighbouring faces share. They may lie beside the
-  // surface.
+  // Positions in space that neighbouring faces share, for corners of the polygons. They may lie a
+  // little beside the surface.
   std::unordered_map<dglPlace, std::array<double, 3>, dglPlaceHash> positions;
-  // Corners that an edge needs only in the parameter plane, where it bends while it is straight in
-  // space. They are removed once the face has its triangles.
+  // Corners that a polygon has only because its edge bends in the parameter plane, while it is
+  // straight in space. They are removed once the face has its triangles.
   std::unordered_set<dglPlace, dglPlaceHash> bends;
   std::vector<int64_t> corners[2];  // all values of u and of v at polygon corners, ascending
   dglGrid grid;
 };
 
-// Makes the triangles (DGL_TESSELLATE_FACETS) or the outlines (DGL_TESSELLATE_OUTLINE) of the face,
-// and returns their group in the LOD; with both flags, that of the triangles. Also sets the
-// surface's ranges to what the loops cover, moves loops without a polygon behind the others, and
-// sets the type and direction of the other loops. Returns null after it has reported an error; no
-// triangles are left then.
+// As `mode` says, makes the face's triangles (DGL_TESSELLATE_FACETS) or its outlines
+// (DGL_TESSELLATE_OUTLINE), and returns the mesh group with them; with both flags, the group of the
+// triangles. Also sets the surface's ranges to what the loops cover, moves loops without a polygon
+// behind the others, and sets the type and direction of the other loops. Returns null after it has
+// reported an error; no triangles are left then.
 dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode);
 
 // ---- Polygons
 
-// Makes the polygons from the face's loops. Returns 0, or -1 after it has reported that there is
-// none.
+// Makes a polygon in the parameter plane from each loop of the face. Returns 0, or -1 after it has
+// reported that no loop gives one.
 int dglTrimBoundaries(dglTrimContext* context);
 
 struct dglTrimSample {
@@ -98,24 +98,27 @@ struct dglTrimSample {
 std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop,
                                                 const dglSettings& limits);
 
-// Adds the samples of an edge that has a curve in space: the places on the surface next to the
-// corners of the curve's polyline. False after a reported error.
+// Adds the samples of an edge that has a curve in space: the points on the surface that are nearest
+// to the corners of the curve's polyline. False after a reported error.
 bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
                         std::vector<dglTrimSample>* samples);
 
-// Sets the quanta for a face that covers this box: minimum u, v, maximum u, v.
+// Chooses the size of the whole steps (quanta) in which parameters are counted, for a face that
+// covers this box: minimum u, v, maximum u, v.
 void dglTrimSetQuanta(dglTrimContext* context, const double box[4]);
 
 dglPlace dglTrimQuantise(const dglTrimContext* context, const double uv[2]);
 void dglTrimParameters(const dglTrimContext* context, const dglPlace& place, double uv[2]);
 
-// Returns the place for a line of the lattice: that of a polygon corner within `reach` if there is
-// one, else `value`. Lines that just miss a corner would make slivers.
+// Returns the value of u (`direction` 0) or v (1) for a line by which the surface will be cut: that
+// of a polygon corner within `reach` of `value` if there is one, else `value`. Lines that just miss
+// a corner would make very thin triangles.
 int64_t dglTrimSnapLine(const dglTrimContext* context, int direction, int64_t value, int64_t reach);
 
-// Drops repeated points and those where the outline turns back on itself. False when fewer than
-// three are left.
+// Removes repeated points and spikes, where the outline turns back on itself. False when fewer than
+// three points are left.
 bool dglTrimRemoveSpikes(dglTrimPolygon* polygon);
 
-// Sets the box and makes the polygon counter-clockwise. False for one without area.
+// Computes the polygon's bounding box and makes the polygon counter-clockwise. False for a polygon
+// without area.
 bool dglTrimOrientLoop(dglTrimPolygon* polygon);

@@ -87,12 +87,15 @@ class Sweep {
            (next != active_.end() && meet(side, next));
   }
 
-  // Moves the sweep line past a corner. True when sides meet there.
+  // Moves the sweep line to the next corner, where two sides begin or end. Returns true when sides
+  // touch or cross there.
   bool pass(const Corner& corner) {
     const auto [a, b] = corner.sides;
     const bool endsA = sides_[a].right == corner.place, endsB = sides_[b].right == corner.place;
     if (endsA != endsB) {
-      // One side goes on where the other one ends, so the order stays as it is.
+      // A line sweeps over the polygons, and `active_` lists the sides that it crosses at the
+      // moment, from the lowest to the highest. Here one side ends where another one begins. So the
+      // new side takes the place of the old one in the list.
       const int32_t ended = endsA ? a : b, begun = endsA ? b : a;
       const auto hint = active_.erase(places_[ended]);
       places_[begun] = active_.insert(hint, begun);

@@ -24,8 +24,9 @@ bool dmdSegmentIntersect2D(const dglTrimSide2D& a, const dglTrimSide2D& b, dglPl
 
 namespace {
 
-// Finds the place on the surface that is nearest to the side's straight line in space, where the
-// side passes `near`. False when there is no such place, or more than one.
+// A side of a polygon stands for a straight line in space between its ends. Takes the point of this
+// line that belongs to `near`, a place on the side, and sets `foot` to the place on the surface
+// that is nearest to the point. False when there is no such place, or more than one.
 bool findFoot(const dglTrimContext* context, const dglTrimSide2D& side, const dglPlace& near,
               dglPlace* foot) {
   const dglPlace way = side.end - side.start, part = near - side.start;
@@ -59,7 +60,8 @@ void dglTrimRefineCrossing(const dglTrimContext* context, dglTrimSide2D a, dglTr
     if (!findFoot(context, a, *crossing, &footA) || !findFoot(context, b, *crossing, &footB)) {
       return;
     }
-    // Bend both sides towards these places, and find the halves that cross now.
+    // footA and footB are the places on the surface through which the two sides really pass near
+    // the crossing. Bend both sides there, and look which of their halves cross now.
     const dglTrimSide2D halvesA[2] = {{a.start, footA}, {footA, a.end}};
     const dglTrimSide2D halvesB[2] = {{b.start, footB}, {footB, b.end}};
     bool crosses = false;

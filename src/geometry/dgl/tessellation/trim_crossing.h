@@ -10,7 +10,8 @@ struct dglTrimSide2D {
   dglPlace end;
 };
 
-// Whether two sides cross inside both of them. Sets `crossing` to the rounded place.
+// Whether two sides of polygons cross between their ends. If so, sets `crossing` to the place. It
+// is rounded, since places have whole numbers as coordinates: they count tiny steps of u and v.
 bool dmdSegmentIntersect2D(const dglTrimSide2D& a, const dglTrimSide2D& b, dglPlace* crossing);
 
 // Moves a crossing to where the two sides cross on the surface. The triangles along a side end at a

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kMostEdges = 1000;  // at one corner; longer chains never end
 
-// One end of an edge, in the direction of its loop.
+// The start or end of an edge, in the direction in which its loop runs.
 struct End {
   const dglEdge* edge;
   bool isStart;
@@ -58,8 +58,8 @@ bool isShort(const dglEdge* edge, double chordHeight) {
   return true;
 }
 
-// Whether a loop has at least three edges that aren't short. Without the short ones it must still
-// surround something.
+// Whether a loop has at least three edges that aren't very short. The very short ones can then be
+// treated as points, and the loop still surrounds an area.
 bool hasLongEdges(const dglLoop* loop, double chordHeight) {
   int count = 0;
   for (const dglEdge* edge = loop ? loop->edges : nullptr; edge && count < 3; edge = edge->next) {
@@ -68,8 +68,8 @@ bool hasLongEdges(const dglLoop* loop, double chordHeight) {
   return count == 3;
 }
 
-// Returns the end of the neighbouring edge in the loop that meets `end`, past all edges that are
-// single points. The result has no edge when there is none with a curve in space.
+// Returns the end of the neighbouring edge in the loop that touches `end`. Edges that are single
+// points are skipped. The result has no edge when the neighbour has no curve in space.
 End turn(const End& end, double chordHeight) {
   const dglEdge* edge = end.edge;
   do {
@@ -78,17 +78,21 @@ End turn(const End& end, double chordHeight) {
   return {edge && hasCurve(edge) ? edge : nullptr, !end.isStart};
 }
 
-// Returns the same end of the curve as an end of the other face's edge.
+// Two faces meet at a curve, and each has an edge on it. Returns the end of the other face's edge
+// that is at the same end of the curve as `end`. The result has no edge when there is no other
+// face.
 End passCurve(const End& end) {
   const dglEdge* partner = dglEdgeGetPartner(end.edge);
-  // A curve records only two of its edges, so there is no way back from a third one.
+  // Callers go round a corner from edge to edge until they are back at the first one. A curve has
+  // pointers to only two of the edges that use it, so from a third edge they would never come back.
   if (!partner || dglEdgeGetPartner(partner) != end.edge) return {nullptr, false};
   return {partner, end.isStart == (partner->edgeSense == end.edge->edgeSense)};
 }
 
 class JointFinder {
  public:
-  // Adds the point at one end of an edge. False when the curve has no point there.
+  // Adds the point in space at one end of an edge to the points that should coincide at the corner.
+  // False when the curve has no point there.
   bool add(const End& end) {
     const dglCurve* curve = end.edge->edge->curve;
     double at[3];
@@ -105,8 +109,8 @@ class JointFinder {
     return true;
   }
 
-  // Returns the common point. False when the ends are further apart than a mesh may miss, since
-  // they aren't meant to meet then.
+  // Returns the point at which all edges meet. False when their ends are further apart than the
+  // chord height (the largest error of the triangles), since they aren't meant to meet then.
   bool get(double chordHeight, double point[3]) const {
     if (isEmpty_ || length(high_ - low_) > chordHeight) return false;
     first_.store(point);
@@ -133,7 +137,9 @@ bool dglTrimFindJoint(const dglEdge* edge, double chordHeight, double point[3]) 
                         : turn({edge, true}, chordHeight);
   if (!start.edge) return false;
   JointFinder joint;
-  // Go round the corner in one direction and, if that doesn't lead back, in the other one too.
+  // Several edges of different faces meet at a corner. Go round it from edge to edge until the
+  // first edge is reached again. If some edge has no neighbour, that never happens; then go round
+  // from the first edge in the other direction too.
   int left = kMostEdges;
   End end = start;
   do {

@@ -6,9 +6,9 @@
 
 struct dglEdge;
 
-// Whether an edge counts as a single point: it is far shorter than a mesh may miss its surface, and
-// both faces have enough other edges. Such edges remain where bodies were cut, and may cross each
-// other.
+// Whether an edge is so short that it counts as a single point: much shorter than the chord height
+// (the largest error that the job allows for triangles), while both faces have enough other edges.
+// Such edges remain where bodies were cut, and may cross each other.
 bool dglTrimIsPoint(const dglEdge* edge, double chordHeight);
 
 // Finds the point for the corner at which an edge of a loop begins. All edges that begin or end at

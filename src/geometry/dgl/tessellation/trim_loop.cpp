@@ -26,7 +26,8 @@ int32_t countMembers(const dglCurve* curve) {
 }
 
 // Whether the polygon follows the edge's curve in the parameter plane instead of the one in space.
-// The one in space is better: neighbours, and both sides of a seam, get the same points from it.
+// The one in space is better: two faces that meet at the edge get the same points from it. But with
+// DGL_PREFER_PS, `prefer` always selects the one in the parameter plane.
 bool followsPsCurve(const dglEdge* edge, int32_t prefer) {
   constexpr int32_t kPreferPS = 1;
   const dglCurve *curve = edge->edge ? edge->edge->curve : nullptr, *psCurve = edge->primaryPSCurve;
@@ -61,8 +62,9 @@ bool hasPoles(const dglSurface* surface, double tolerance) {
 // are one point in space, since that may be a pole.
 bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample& a,
                   const dglTrimSample& b, double tolerance) {
-  // Relative to the ranges: more than searches on the surface miss, less than the shortest way
-  // along a pole.
+  // Up to this difference of their parameters, relative to the surface's ranges, two ends can be
+  // the same corner. It is more than the error of searches on the surface, and less than the
+  // shortest way along a pole (a side of the parameter rectangle that is one point in space).
   constexpr double kNear = 1e-3;
   const double *u = surface->rangeU, *v = surface->rangeV;
   return squaredLength(dmdVector(b.position) - dmdVector(a.position)) <= tolerance * tolerance &&
@@ -70,12 +72,13 @@ bool isSameCorner(const dglSurface* surface, bool hasPoles, const dglTrimSample&
                         std::fabs(a.uv[1] - b.uv[1]) <= kNear * (v[1] - v[0])));
 }
 
-// Where two edges of the loop meet.
+// The common point in space at which two neighbouring edges of the loop meet.
 struct LoopJoint {
   bool isKnown;
   double position[3];
 
-  // Moves a sample to the joint, unless its edge ends somewhere else.
+  // Moves a sample to the point where the two edges meet, unless it is further away than the chord
+  // height, the largest error that the job allows for triangles.
   void take(double chordHeight, dglTrimSample* sample) const {
     const bool isHere = isKnown && squaredLength(dmdVector(position) - sample->position) <=
                                        chordHeight * chordHeight;

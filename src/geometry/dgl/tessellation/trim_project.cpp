@@ -22,9 +22,9 @@ struct UV {
   double u, v;
 };
 
-// Finds the places on the surface for the samples of a polyline, one after another. The
-// parameter-space curve is only a rough guide: the next sample is expected as far from it as the
-// last one was.
+// Finds the places on the surface for the samples of an edge's polyline in space, one after
+// another. The edge's curve in the parameter plane is only a rough guide: if the last place was
+// found a little beside this curve, the next one is expected as far beside it.
 class Projector {
  public:
   Projector(dglSurface* surface, const dglCurve* guide, double tolerance, double scale,
@@ -37,13 +37,14 @@ class Projector {
         farU_(kFar * std::fabs(surface->rangeU[1] - surface->rangeU[0])),
         farV_(kFar * std::fabs(surface->rangeV[1] - surface->rangeV[0])) {}
 
-  // Finds the place of the next sample. `isEnd` says that the curves should meet there. False when
-  // there is no place.
+  // Finds the place on the surface for the next sample. `isEnd` says that this is an end of the
+  // edge, where its two curves should meet. False when there is no place.
   bool project(const dglCTessPoint* sample, bool isEnd, UV* place) {
     const UV guess = guideAt(sample->t * scale_ + shift_);
     const UV seed = isEnd || !previous_ ? guess : UV{guess.u + beside_.u, guess.v + beside_.v};
     if (!find(sample, seed, seed, place)) {
-      // Try other starts. If none does better, keep the first place.
+      // The search from `seed` has found no place that is near enough to the sample. Start it from
+      // other places too. If none does better, keep the first result.
       const UV onwards = previous_ ? guideBeside(sample) : guess;
       UV other;
       if (find(sample, guess, seed, &other) || (previous_ && find(sample, last_, seed, &other)) ||
@@ -59,7 +60,9 @@ class Projector {
   }
 
  private:
-  // Relative to the surface's ranges; a place further away belongs to another path.
+  // The place of each sample on the surface is predicted from the earlier ones. This is the largest
+  // distance between the place found and the predicted one, relative to the surface's ranges. A
+  // place further away belongs to another part of the surface.
   static constexpr double kFar = 0.35;
 
   UV guideAt(double t) const {
@@ -68,7 +71,9 @@ class Projector {
     return {point[0], point[1]};
   }
 
-  // Predicts the next place from the last one, by following the guide.
+  // Predicts the surface parameters of the next sample of an edge. Starts at those found for the
+  // previous sample and goes on along the edge's curve in the parameter plane. How far follows from
+  // the parameters of the two samples on the curve in space. NaN when that fails.
   UV guideBeside(const dglCTessPoint* sample) const {
     const double place[3] = {last_.u, last_.v, 0}, guess = previous_->t * scale_ + shift_;
     double t, point[3];
@@ -76,8 +81,8 @@ class Projector {
     return guideAt(t + (sample->t - previous_->t) * scale_);
   }
 
-  // Searches the surface from `start`. True when it passes the sample within the tolerance and not
-  // far from `expected`.
+  // Searches the surface for the point nearest to a sample, beginning at `start`. True when that
+  // point is within the tolerance and its parameters aren't far from `expected`.
   bool find(const dglCTessPoint* sample, const UV& start, const UV& expected, UV* place) const {
     if (!std::isfinite(start.u) || !std::isfinite(start.v)) return false;
     const double guess[2] = {start.u, start.v};
@@ -105,8 +110,8 @@ struct Sample {
   dglTrimSample at;
 };
 
-// Returns the distance of a place on the surface from the straight line between two samples.
-// Infinite where the surface has no point.
+// Returns the distance between the surface's point at `uv` and the straight line in space from `a`
+// to `b`. Infinite where the surface has no point.
 double distanceFromWay(const dglSurface* surface, const double uv[2], const Sample& a,
                        const Sample& b) {
   double point[3];
@@ -119,11 +124,13 @@ double distanceFromWay(const dglSurface* surface, const double uv[2], const Samp
 }
 
 // Adds samples between `a` and `b` where the edge bends in the parameter plane. An edge that is
-// almost straight in space has few samples, but may still bend there.
+// almost straight in space has few samples, but may still bend there. `depth` is how often the
+// piece between two samples may still be halved.
 void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a, const Sample& b,
               int depth, const dglSettings& limits, std::vector<dglTrimSample>* samples) {
-  // In chord heights. Triangles follow smaller bends without such corners, and better than where
-  // corners were removed.
+  // An edge can be straight in space but bend in the parameter plane. It gets an additional corner
+  // where it bends by more than this, in chord heights (the largest distance that the job allows
+  // between triangles and surface). Triangles follow smaller bends well enough without one.
   constexpr double kBend = 16;
   const double middle[2] = {(a.at.uv[0] + b.at.uv[0]) / 2, (a.at.uv[1] + b.at.uv[1]) / 2};
   const double distance = distanceFromWay(surface, middle, a, b);
@@ -143,8 +150,8 @@ void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a,
 
 }  // namespace
 
-// Both faces at a curve in space must get the same points, so the curve is always sampled in its
-// own direction.
+// An edge and its neighbour in the other face must get the same points. So the curve is always
+// sampled in its own direction, not in that of the edge.
 bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
                         std::vector<dglTrimSample>* samples) {
   const dglCurve* curve = edge->edge->curve;

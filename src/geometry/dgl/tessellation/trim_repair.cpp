@@ -37,7 +37,8 @@ struct Cut {
   int32_t vertex;
 };
 
-// The segments at a vertex, each given by its end there: 2 * segment + end.
+// The segments that meet at a vertex. Each is given by a number: 2 * segment if the segment begins
+// at this vertex, and 2 * segment + 1 if it ends there.
 using Ends = std::vector<int32_t>;
 
 class Graph {
@@ -47,8 +48,9 @@ class Graph {
     for (const dglPlace& point : polygon) append(vertexAt(point), &path);
   }
 
-  // Cuts the polygons wherever they meet. With a context, the places of the first crossings are
-  // refined on the surface. False when the polygons are too entangled.
+  // Cuts the polygons wherever they meet. Their sides are straight lines in space, so they don't
+  // cross exactly where straight lines in the parameter plane would. If `context` isn't null, the
+  // crossings found first are corrected for that. False when the polygons are too entangled.
   bool cutAll(const dglTrimContext* context) {
     listSegments();
     refinesFor_ = context;
@@ -73,9 +75,10 @@ class Graph {
     int32_t polygon;  // the polygon that all points come from, or kNone
   };
 
-  // Joins the segments to regions with the inside on the left. A polygon that touches itself or
-  // another one without crossing keeps its course. The first `cutCount` polygons are cut instead:
-  // where they touch something, each piece of the inside gets a corner of its own.
+  // Joins the segments to closed outlines with the inside on the left. Where a polygon touches
+  // itself or another one without crossing, it continues with its own next side. Only the polygons
+  // that were added first, `cutCount` in number, are cut at such places: each piece of the inside
+  // gets a corner of its own there.
   std::vector<Region> trace(int32_t cutCount);
 
  private:
@@ -111,7 +114,8 @@ class Graph {
   std::vector<std::vector<int32_t>> paths_;                           // the polygons' vertices
   std::vector<Segment> segments_;                                     // in the order of the paths
 
-  // For each end: the end at the same vertex where the outline continues.
+  // At a vertex, the outline comes along one segment and continues along another one. For each end
+  // of a segment, this has the end of that other segment at the same vertex.
   std::vector<int32_t> partner_;
   std::vector<int8_t> leftInside_;  // of each segment; -1: not known yet
 };
@@ -147,8 +151,9 @@ void Graph::listSegments() {
   }
 }
 
-// Finds all places where segments meet, and stops after more than `most` crossings. Sweeps over the
-// segments in the direction in which they overlap less.
+// Segments are the sides of the polygons. Finds all places where they cross or touch, and returns
+// where each segment has to be cut. Stops after more than `most` crossings. The search sweeps over
+// the segments along u or v, the direction in which they overlap less.
 std::vector<Cut> Graph::findCuts(size_t most) {
   struct Extent {
     int64_t low[2], high[2];
@@ -226,8 +231,9 @@ void Graph::findCuts(int32_t first, int32_t second, std::vector<Cut>* cuts) {
   }
 }
 
-// Whether a point lies on a segment. About a quantum beside it is still on it, as places that near
-// are equal anyway.
+// Whether a point lies on a segment, but not at its ends. Coordinates are whole numbers of very
+// small steps. A point about one step beside the segment counts too, as places that near are equal
+// anyway.
 bool Graph::isOn(const Segment& segment, const dglPlace& point) const {
   const dglPlace &a = place(segment, 0), &b = place(segment, 1), way = b - a;
   const dglWide beside = dglTurn(a, b, point);
@@ -299,15 +305,16 @@ std::vector<Ends> Graph::collectEnds() const {
   return around;
 }
 
-// Sorts ends counter-clockwise by the directions of their segments, starting from straight down.
+// Sorts the segments that meet at a vertex counter-clockwise by the directions in which they leave
+// it, starting from straight down.
 void Graph::sortAround(Ends* ends) const {
   std::sort(ends->begin(), ends->end(), [this](int32_t a, int32_t b) {
     return dglCompareDirections(direction(a), direction(b)) < 0;
   });
 }
 
-// Finds on which side of each segment the inside lies. Inside and outside alternate around every
-// vertex, and the area to the left of the leftmost vertex is outside.
+// Finds out for each segment whether the inside of the face lies to its left. Inside and outside
+// alternate around every vertex, and the area to the left of the leftmost vertex is outside.
 void Graph::orient(const std::vector<Ends>& around) {
   leftInside_.assign(segments_.size(), -1);
   std::vector<int32_t> order(places_.size()), stack;
@@ -316,7 +323,9 @@ void Graph::orient(const std::vector<Ends>& around) {
     return places_[a].at[0] != places_[b].at[0] ? places_[a].at[0] < places_[b].at[0]
                                                 : places_[a].at[1] < places_[b].at[1];
   });
-  // `inside` says whether the inside lies to the left of the first segment, seen from the vertex.
+  // Finds out for each segment at a vertex on which of its sides the inside of the polygons lies.
+  // `inside` says whether that is the left side of the first segment, seen from the vertex. Inside
+  // and outside alternate from one segment to the next.
   const auto spread = [&](int32_t vertex, bool inside) {
     for (int32_t end : around[vertex]) {
       if (leftInside_[end / 2] < 0) {
@@ -329,7 +338,8 @@ void Graph::orient(const std::vector<Ends>& around) {
   for (int32_t leftmost : order) {
     Ends ends = around[leftmost];
     if (ends.empty() || leftInside_[ends[0] / 2] >= 0) continue;
-    // All segments lead to the right, but if there are only two, they aren't sorted yet.
+    // The segments at this vertex are needed in the order of their directions. Where more than two
+    // segments meet, they have been sorted already.
     if (ends.size() == 2) sortAround(&ends);
     spread(leftmost, ends[0] == around[leftmost][0]);
     while (!stack.empty()) {
@@ -347,7 +357,8 @@ void Graph::orient(const std::vector<Ends>& around) {
   }
 }
 
-// Lets the polygons pass a vertex as they did before, if they don't cross there. False if they do.
+// `ends` are all sides of polygons that meet at one vertex. When the polygons only touch there,
+// lets each of them continue with its own next side. False when they cross.
 bool Graph::keepWays(const Ends& ends) {
   const auto wayOn = [this](int32_t end) {
     const Segment& segment = segments_[end / 2];
@@ -373,7 +384,8 @@ void Graph::joinAt(const Ends& ends, int32_t cutCount) {
   const bool isCut = std::any_of(
       ends.begin(), ends.end(), [&](int32_t end) { return segments_[end / 2].polygon < cutCount; });
   if (ends.size() > 2 && !isCut && keepWays(ends)) return;
-  // Each piece of the inside that comes to a point here gets a corner of its own.
+  // Polygons cross at this vertex or have to be cut there, or only one passes it. Each piece of the
+  // inside that comes to a point at the vertex gets a corner of its own.
   const size_t count = ends.size();
   for (size_t i = 0; i < count; i++) {
     const int32_t end = ends[i], next = ends[(i + 1) % count];
@@ -408,14 +420,15 @@ std::vector<Graph::Region> Graph::trace(int32_t cutCount) {
   return regions;
 }
 
-// Whether the environment variable "KSTEL_USE_LEAST_ANGLE", which is read once, is set. An empty
-// value counts too.
+// Whether the environment variable "KSTEL_USE_LEAST_ANGLE" is set, even to an empty value. Outer
+// loops are then cut apart where they touch themselves or each other. The variable is read once.
 bool usesLeastAngle() {
   static const bool isSet = plat::FindEnv("KSTEL_USE_LEAST_ANGLE") != nullptr;
   return isSet;
 }
 
-// How many polygons come before the face's first hole. Its loops begin with the outlines.
+// Returns how many polygons come before the first hole of the face. The outer loops are the first
+// in the face's list.
 int32_t countOutlines(const std::vector<dglTrimPolygon>& polygons) {
   const auto hole = std::find_if(polygons.begin(), polygons.end(), [](const auto& polygon) {
     return polygon.loop && polygon.loop->type == DGL_LOOP_INNER;
@@ -444,7 +457,8 @@ int dmdTrimLoopsResolve(dglTrimContext* context) {
     return -1;
   }
 
-  // Each loop keeps the region with the most corners among those that come from it alone.
+  // A loop's polygon may have become several outlines. The loop gets the one with the most corners,
+  // among those whose corners all come from this loop.
   std::vector<dglTrimPolygon> resolved(polygons.size()), others;
   const int32_t cutCount = usesLeastAngle() ? countOutlines(polygons) : 0;
   for (Graph::Region& region : graph.trace(cutCount)) {

@@ -7,12 +7,12 @@
 
 struct dglTrimContext;
 
-// Afterwards the polygons meet only at common corners, and don't cross there. They surround the
-// same area as before, where a place is inside when an odd number of polygons surrounds it. Parts
-// narrower than kTrimNarrow are removed.
+// Separates the polygons of a face, so that they meet only at common corners and don't cross there.
+// They surround the same area as before, where a place is inside when an odd number of polygons
+// surrounds it. Parts narrower than kTrimNarrow are removed.
 //
-// A polygon that kept its course keeps its loop. Returns 0, or -1 after a warning, with nothing
-// changed, when there are more than a hundred thousand crossings and more than two for each
+// A polygon that wasn't cut still belongs to its loop. Returns 0, or -1 after a warning, with
+// nothing changed, when there are more than a hundred thousand crossings and more than two for each
 // segment.
 int dmdTrimLoopsResolve(dglTrimContext* context);
 
@@ -21,7 +21,7 @@ int dmdTrimLoopsResolve(dglTrimContext* context);
 // in space. When that doesn't remove all crossings, nothing changes.
 void dglTrimUncross(dglTrimContext* context);
 
-// Does the work of dmdTrimLoopsResolve for one polygon that needn't belong to a loop, and keeps
-// narrow parts too. The inside of the results lies to their left. Returns none when the polygon is
-// too entangled.
+// Cuts a polygon that crosses or touches itself into polygons that don't, as dmdTrimLoopsResolve
+// does for the polygons of a face, but keeps narrow parts too. The inside of the results lies to
+// their left. Returns none when the polygon is too entangled.
 std::vector<std::vector<dglPlace>> dglTrimUntangle(const std::vector<dglPlace>& polygon);

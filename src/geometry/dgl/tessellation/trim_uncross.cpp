@@ -32,7 +32,8 @@ class Uncrosser {
  public:
   explicit Uncrosser(dglTrimContext* context) : context_(context) {}
 
-  // Moves back corners of all sides that cross. False when nothing could be moved.
+  // Finds all sides that cross and moves their corners back to where they don't. False when nothing
+  // could be moved.
   bool run() {
     bool moved = false;
     std::vector<PolygonSide> sides;
@@ -61,8 +62,8 @@ class Uncrosser {
            std::max(b.start()[i], b.end()[i]) >= std::min(a.start()[i], a.end()[i]);
   }
 
-  // Whether the corners of a polygon belong to the left of another one. True for a hole and the
-  // outline around it, and for a polygon and itself; false for two holes.
+  // Whether the corners of `polygon` should lie to the left of the sides of `other`. True for a
+  // hole and the outline around it, and for a polygon and itself; false for two holes.
   bool belongsInside(const dglTrimPolygon& polygon, const dglTrimPolygon& other) {
     if (&polygon == &other) return true;
     const auto [known, isNew] = belongsInside_.try_emplace({&polygon, &other});
@@ -81,7 +82,8 @@ class Uncrosser {
     return known->second = 2 * inside > polygon.points.size();
   }
 
-  // Moves one end of a side back if it is just beyond the other side. False otherwise.
+  // Moves the end `corner` of the polygon side `side` back if it lies just beyond `line`, a side
+  // that it crosses. False when it doesn't.
   bool moveBack(const PolygonSide& side, size_t corner, const PolygonSide& line) {
     constexpr int64_t kInside = 4 * kTrimNarrow;
     dglPlace& place = side.polygon->points[corner];
@@ -130,7 +132,8 @@ class Uncrosser {
 }  // namespace
 
 void dglTrimUncross(dglTrimContext* context) {
-  // All pairs of sides are compared; a larger face isn't narrow.
+  // A face with more corners than this is left as it is. All pairs of sides are compared, which
+  // would take too long, and narrow faces, for which this function is meant, have fewer corners.
   constexpr size_t kMostCorners = 3000;
   constexpr int kMostRounds = 20;  // each moves the next corners of a long crossing
   size_t corners = 0;

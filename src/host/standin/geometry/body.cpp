@@ -19,8 +19,8 @@ using Row = std::vector<Curve>;  // a row of curves, each of which starts where 
 
 // ---- Outlines
 
-// A closed row of curves in the xy plane. With `isForward` the material is on its left, otherwise
-// on its right.
+// A closed row of curves in the xy plane, from which a body is extruded. With `isForward` the
+// material is on its left, otherwise on its right.
 struct Outline {
   Row row;
   bool isForward;
@@ -35,7 +35,8 @@ Outline circleOutline(double radius) {
   return {halvesOf(circle), true};
 }
 
-// Reads a list of points and curves, which are joined by lines, or a "circle".
+// Reads an outline: either a list of points and curves, which are joined by straight lines, or a
+// "circle".
 Row readRow(JsonObject& json, const std::string& key, const nlohmann::json& value) {
   if (value.is_object()) {
     JsonObject item = json.object(key, value);
@@ -84,7 +85,9 @@ Outline readOutline(JsonObject& json, const std::string& key, const nlohmann::js
   return {row, (area > 0) != isHole};
 }
 
-// Returns the outline at a height, with the material on its left as seen from above or from below.
+// Returns the outline, moved up to `height`, as a contour of the flat face that closes the body
+// there. The material is on the contour's left as seen from above or, when `isFromAbove` is false,
+// as seen from below.
 Row runRound(const Outline& outline, double height, bool isFromAbove) {
   Matrix up = identity();
   up[14] = height;
@@ -104,7 +107,8 @@ ExactFace capOf(const std::vector<Outline>& outlines, double height, bool isTop)
 
 // ---- Forms
 
-// Makes the face that a curve covers when it is moved upwards. The outside is on the curve's right.
+// Makes the wall of an extruded body: the face that a curve covers when it is moved upwards. The
+// outside is on the curve's right.
 ExactFace wallOn(const Curve& curve, double height) {
   Surface surface;
   Parameters low = {0, 0}, high = {1, height};
@@ -149,7 +153,8 @@ Faces makeCone(double radius, double topRadius, double height) {
   Surface surface;
   surface.form = surface.type = ZEM_SURFACE_CONE;
   surface.values[0] = std::atan(growth);
-  // The axis of the cone's surface leads from the apex into the body.
+  // The z axis of a cone's surface has to point from the apex into the body, because v is the
+  // height above the apex.
   surface.frame =
       isTipUp ? frameOf({0, 0, height + low}, kX, -1.0 * kY) : frameOf({0, 0, -low}, kX, kY);
   for (int half = 0; half < 2; half++) {
@@ -191,8 +196,9 @@ std::array<double, N> readSizes(JsonObject& json, const char* key, bool mayBeZer
   return sizes;
 }
 
-// Returns points on the row, for the search for crossings. They are dense enough that contours
-// whose distance is a hundred-thousandth of their size don't seem to cross.
+// Returns points on an outline. The caller joins them by straight lines to find out whether two
+// outlines cross. There are enough points for a correct answer when the distance between the
+// outlines is at least a hundred-thousandth of their size.
 std::vector<FlatPoint> pointsOf(const Row& row) {
   constexpr int kSteps = 256;
   std::vector<FlatPoint> points;

@@ -7,8 +7,8 @@
 
 namespace host {
 
-// Reads a body from the one key that names its form ("box", "cylinder", ... "extrusion"), and its
-// place from "at" and "axes".
+// Reads the faces of a body. One key names its form ("box", "cylinder", ... "extrusion"); "at" and
+// "axes" give its place.
 std::vector<ExactFace> readBody(JsonObject& json);
 
 }  // namespace host

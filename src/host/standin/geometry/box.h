@@ -8,7 +8,7 @@
 
 namespace host {
 
-// An empty box has its low corner above the high one.
+// A box along the axes, which is empty at first: its low corner is above the high one.
 struct Box {
   Point low = {HUGE_VAL, HUGE_VAL, HUGE_VAL};
   Point high = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};

@@ -50,7 +50,9 @@ Point pointAlong(const Curve& curve, double share) {
   return pointAt(curve, std::lerp(firstOf(curve), lastOf(curve), share));
 }
 
-// Where there is no formula, takes the nearest of even samples and moves it in ever smaller steps.
+// Returns the place on the curve that is nearest to the point: 0 is the curve's start, 1 its end.
+// For curves without a formula, it begins at the nearest of some evenly spaced places and moves on
+// in ever smaller steps.
 double shareOf(const Curve& curve, const Point& point) {
   if (curve.type == ZEM_CURVE_LINE) {
     const Point way = curve.ends[1] - curve.ends[0];
@@ -75,7 +77,8 @@ double shareOf(const Curve& curve, const Point& point) {
   return best;
 }
 
-// The box of a curve contains its ends and the points at which one of its coordinates turns back.
+// Returns the box around a curve. It contains the curve's ends and the points at which one of its
+// coordinates turns back.
 Box boxOf(const Curve& curve) {
   constexpr int kSamples = 32;
   Box box;
@@ -169,8 +172,9 @@ Knots knotsFor(const Curve& curve) {
     return knots;
   }
   if (!curve.hasWeights) return curve.knots;
-  // A spline with weights is a fraction, which needs finer knots to be followed without weights.
-  // The old knots get the highest multiplicity, since the curve may have corners there.
+  // A spline without weights needs more knots to follow a curve with weights, so each knot interval
+  // of the curve is divided into this many parts. The curve may have corners at its own knots, so
+  // these are repeated as often as the degree allows.
   constexpr int kPieces = 8;
   Knots knots = {kSmoothDegree, {curve.knots.first()}};
   double last = curve.knots.first();
@@ -219,7 +223,8 @@ std::vector<Point> readPoints(JsonObject& json, const char* key) {
   return points;
 }
 
-// Reads a list: the centre, then `count` numbers.
+// Reads an arc, a circle or an ellipse from a list: the centre, then `count` numbers. These are the
+// radius (two for an ellipse) and, except for a circle, the first and the last angle in degrees.
 Curve readArc(JsonObject& json, const char* key, int type, size_t count) {
   const nlohmann::json& list = json.at(key);
   Curve arc = {type};

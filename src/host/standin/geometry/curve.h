@@ -18,11 +18,12 @@ struct Curve {
 
   Point ends[2] = {};  // of a line
 
-  // An arc, a circle or an ellipse. `x` and `y` have length 1, angles are in radians.
+  // These members describe an arc, a circle or an ellipse. `x` and `y` have length 1, angles are in
+  // radians.
   Point centre = {}, x = {1, 0, 0}, y = {0, 1, 0};
   double radii[2] = {}, angles[2] = {};
 
-  // A spline. All weights are 1 when `hasWeights` is false.
+  // These members describe a spline. All weights are 1 when `hasWeights` is false.
   Knots knots = {};
   std::vector<Weighted> points = {};
   bool hasWeights = false;
@@ -36,22 +37,24 @@ inline double lastOf(const Curve& curve) { return isSpline(curve) ? curve.knots.
 
 Point pointAt(const Curve& curve, double parameter);
 Point slopeAt(const Curve& curve, double parameter);  // the derivative
-// Returns the point at a share, 0 to 1, of the way from the first parameter to the last.
+// Returns the point at this share of the curve's parameter range: 0 is the start, 1 the end.
 Point pointAlong(const Curve& curve, double share);
-// Returns the share (see pointAlong) at which the curve is nearest to the point.
+// Returns the place on the curve that is nearest to the point, as a share of the curve's parameter
+// range: 0 is the start, 1 the end.
 double shareOf(const Curve& curve, const Point& point);
 
 Box boxOf(const Curve& curve);
 
 Curve moved(Curve curve, const Matrix& matrix);
 void scale(Curve* curve, double factor);  // about the origin
-// Returns the part between two parameters. It runs backwards when `to` is below `from`.
+// Returns the part of the curve between two parameters. It runs backwards when `to` is below
+// `from`.
 Curve partOf(const Curve& curve, double from, double to);
 Curve reversed(const Curve& curve);
 
 // Returns the curve as a spline with the same parameters.
 Curve asSpline(const Curve& curve);
-// Returns knots with which a spline without weights can follow the curve, with a deviation of at
+// Returns the knots that a spline without weights needs to follow the curve with a deviation of at
 // most 1e-8 of the curve's size.
 Knots knotsFor(const Curve& curve);
 Knots knotsForArc(double from, double to);  // the parameters are angles
@@ -61,7 +64,8 @@ Knots knotsForArc(double from, double to);  // the parameters are angles
 Curve readCurve(JsonObject& json);
 bool hasCurve(const JsonObject& json);
 
-// Fails when the knots don't fit the number of points, or when the curve would fall into pieces.
+// Checks the knots of a spline. Fails when they don't fit the number of points, or when the curve
+// would fall into pieces.
 void checkKnots(JsonObject& json, const Knots& knots, size_t pointCount);
 
 }  // namespace host

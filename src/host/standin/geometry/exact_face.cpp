@@ -20,7 +20,8 @@ bool isMirror(const Matrix& m) {
   return dot(cross(x, y), z) < 0;
 }
 
-// Returns the nearest place of a grid on the face, from which a search can start.
+// Returns the parameters at which the search for the point of the face nearest to `point` starts:
+// the best of 17 x 17 evenly spaced places.
 Parameters nearestOfGrid(const ExactFace& face, const Point& point) {
   constexpr int kSteps = 16;
   Parameters best = face.low;
@@ -137,7 +138,9 @@ std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
   for (size_t i = 0; i <= last; i++) {
     const Point& point = points[i];
     if (side.isIsoline) {
-      // Nearly always the edge has the same parameters as the side, so that is tried first.
+      // The points divide an edge into equal parts. The side of the face lies on this edge, and
+      // nearly always the same shares of it lead to the points. Only when that isn't so, the share
+      // is searched for.
       double share = double(side.runsAlong ? i : last - i) / last;
       if (distance(pointAlong(side.curve, share), point) > kRounding * (1 + length(point))) {
         share = shareOf(side.curve, point);

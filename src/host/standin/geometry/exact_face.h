@@ -13,12 +13,13 @@ struct Edge;
 // holes clockwise.
 struct Side {
   Curve curve;
-  // A side with isIsoline lies on a line of constant u or v, between the parameters `from` and
+  // Whether the side is a line of constant u or v on the surface, between the parameters `from` and
   // `to`. The parameters of any other side are computed from its points.
   bool isIsoline = false;
   Parameters from = {}, to = {};
 
-  // Null until all faces of the model are read, unless the model file names the edge.
+  // The edge that this side shares with the neighbouring face. Null until all faces of the model
+  // are read, unless the model file names the edge.
   const Edge* edge = nullptr;
   bool runsAlong = true;  // whether the side runs in the direction of `edge`
 };
@@ -34,35 +35,39 @@ struct ExactFace {
   std::vector<Contour> contours;  // the outer one first
 };
 
-// Whether the triangles stand in rows along u and v.
+// Whether the triangles of the face stand in rows along u and v.
 inline bool isGrid(const ExactFace& face) {
   return face.isWhole && face.surface.form != ZEM_SURFACE_PLANE;
 }
-// Whether a side of a whole face lies along u; otherwise it lies along v.
+// Whether u changes along a side of the face, not v. This is for faces that cover a whole rectangle
+// of their surface's parameters, so each side has a constant u or a constant v.
 inline bool runsAlongU(const Side& side) { return side.from[1] == side.to[1]; }
 
-// Makes a face that covers a range of its surface. Seen from outside, with v upwards, its contour
-// starts at the lower left corner, or with `fromTop` at the upper right one. Sides without length
-// are left out.
+// Makes a face that covers a rectangle of the surface's parameters, from `low` to `high`. Seen from
+// outside, with v upwards, its contour starts at the lower left corner, or with `fromTop` at the
+// upper right one. Sides without length are left out.
 ExactFace coverRange(const Surface& surface, const Parameters& low, const Parameters& high,
                      bool isReversed, bool fromTop = false);
 
-// Makes the part of a plane within closed contours, whose curves run in the directions that Side
-// describes.
+// Makes a flat face within closed contours, in the xy plane of `frame`. Its outside is in the
+// direction of the z axis, or opposite to it when `isReversed` is true. Seen from outside, the
+// outer contour has to run counter-clockwise, and holes clockwise.
 ExactFace cutPlane(const Matrix& frame, bool isReversed, std::vector<std::vector<Curve>> contours);
 
-// Returns the parameters at shares of the face's range, 0 to 1 along u and v.
+// Returns the parameters at a place in the rectangle of u and v that contains the face. The
+// arguments `u` and `v` run from 0 to 1 across this rectangle.
 Parameters placeIn(const ExactFace& face, double u, double v);
 Point outsideAt(const ExactFace& face, const Parameters& at);  // the normal to the outside
 
-// Sets the range of a plane to the smallest one that contains its contours.
+// Sets the parameter range of a flat face to the smallest rectangle that contains its contours.
 void fitRange(ExactFace* plane);
 
 // Moves the face. Its outside stays outside even when the matrix mirrors it.
 void move(ExactFace* face, const Matrix& matrix);
 void scale(ExactFace* face, double factor);  // about the origin
 
-// Returns the parameters on the face of points that follow each other along one side.
+// Returns the face's parameters (u, v) for points on one of its sides. The points have to be in
+// their order along the side.
 std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
                                         const std::vector<Point>& points);
 

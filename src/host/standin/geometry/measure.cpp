@@ -8,8 +8,8 @@ namespace host {
 
 namespace {
 
-// Returns the point of the face that is furthest in a direction. Takes the best of even samples and
-// moves it in ever smaller steps.
+// Returns the point of the face that lies furthest in a direction. The search begins at the best of
+// 17 x 17 evenly spaced places and moves on in ever smaller steps.
 Point furthest(const ExactFace& face, const Point& direction) {
   constexpr int kSamples = 16;
   constexpr double kSmallest = 1e-9;
@@ -35,12 +35,13 @@ Point furthest(const ExactFace& face, const Point& direction) {
   return pointAt(face.surface, placeIn(face, u, v));
 }
 
-// A place between 0 and 1, and its weight in an integral.
+// A place between 0 and 1 at which an integral samples its function, and the weight of this sample.
 struct Node {
   double at, weight;
 };
 
-// Returns the five places of Gauss-Legendre integration for each of `parts` equal parts of 0 to 1.
+// Returns the places for an integral from 0 to 1, which is divided into `parts` equal parts. Each
+// part has the five places of Gauss-Legendre integration.
 std::vector<Node> nodesOf(int parts) {
   constexpr Node kNodes[] = {{-0.9061798459386640, 0.2369268850561891},
                              {-0.5384693101056831, 0.4786286704993665},
@@ -88,8 +89,8 @@ void forEachPiece(const ExactFace& face, const std::function<void(const Piece&)>
     }
     return;
   }
-  // A plane is summed up as triangles between one point of its contours and each short piece of
-  // them.
+  // Divide a plane into triangles. Each has one corner at the same fixed point, and its opposite
+  // side is a short piece of a contour.
   const Point normal = outsideAt(face, face.low);
   const Point tip = pointAlong(face.contours[0][0].curve, 0);
   for (const Contour& contour : face.contours) {

@@ -14,7 +14,8 @@ Matrix readPlacement(JsonObject& json);
 // length 1 and stand at right angles.
 Matrix readFrame(JsonObject& json);
 
-// Makes a point of the numbers [x, y] or [x, y, z].
+// Makes a point of its coordinates [x, y] or [x, y, z]; a missing z is 0. With any other number of
+// coordinates, it fails with a message that names `key`, the key in the model file.
 Point readPoint(JsonObject& json, const char* key, const std::vector<double>& numbers);
 
 double readSize(JsonObject& json, const char* key);  // fails unless it is above 0

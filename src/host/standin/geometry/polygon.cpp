@@ -78,9 +78,12 @@ class Filler {
     });
   }
 
-  // Returns the place in the ring of a corner on the right of the point that is visible from there.
+  // Finds a corner of the ring to which a hole can be joined, and returns its index in the ring.
+  // `point` is the hole's rightmost point. The corner lies to the right of it, and no side of the
+  // ring is between them.
   size_t findBridge(const FlatPoint& point) const {
-    // Finds the first side that a ray from the point to the right meets, and its right end.
+    // Find the first side of the ring that is hit by a ray from the point to the right. `found` is
+    // the index of this side's right end.
     double nearest = HUGE_VAL;
     size_t found = 0;
     for (size_t i = 0; i < ring_.size(); i++) {
@@ -91,8 +94,10 @@ class Filler {
       nearest = x;
       found = a[0] > b[0] ? i : (i + 1) % ring_.size();
     }
-    // Corners in the triangle between the point, the hit and the end of the side may hide this end.
-    // Then the corner nearest to the ray is visible.
+    // The hole can be joined to the right end of the side that the ray hits, unless another corner
+    // is in the way. Such a corner lies in the triangle between `point`, the place that the ray
+    // hits, and this end. If there are several, the one whose direction from `point` is nearest to
+    // the ray can be joined.
     const FlatPoint hit = {nearest, point[1]}, target = points_[ring_[found]];
     double flattest = HUGE_VAL, shortest = HUGE_VAL;
     size_t best = found;
@@ -110,8 +115,9 @@ class Filler {
     return pickCopy(best, point);
   }
 
-  // The ring has several copies of a point at which earlier holes were joined. Returns the copy
-  // whose corner opens towards the hole.
+  // The ring contains a point several times when holes were joined to it there. `place` is the
+  // index of one of these corners in the ring. Returns the index of the one between whose two sides
+  // the point `towards` lies, so that the line to it runs through the unfilled area.
   size_t pickCopy(size_t place, const FlatPoint& towards) const {
     for (size_t i = 0; i < ring_.size(); i++) {
       if (ring_[i] != ring_[place]) continue;
@@ -148,7 +154,8 @@ bool overlap(const Segment& a, const Segment& b) {
          std::max(a.from, b.from) < std::min(a.to, b.to);
 }
 
-// Whether the point is inside: an odd number of the contour's sides lies to the right of it then.
+// Whether the point is inside the contour. A ray from the point to the right then crosses an odd
+// number of the contour's sides.
 bool isInside(const FlatPoint& point, const std::vector<FlatPoint>& contour) {
   bool isOdd = false;
   for (size_t i = 0; i < contour.size(); i++) {
@@ -185,7 +192,8 @@ MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contou
         if (one == other) return {one, "crosses itself"};
         return {std::max(one, other), withOutline ? "crosses the outline" : "crosses another"};
       }
-      // A hole that shares a side with another contour would leave a wall without thickness.
+      // Two contours with a common side would leave a wall without thickness, so this is an error
+      // in the model file.
       if (one != other && overlap(segments[i], segments[j])) {
         return {std::max(one, other),
                 withOutline ? "has a side on the outline" : "has a side on another"};
@@ -193,7 +201,8 @@ MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contou
     }
   }
 
-  // No contour crosses another, so the middle of one side tells where a whole contour lies.
+  // No contour crosses another here, so the middle of one side tells whether a whole contour lies
+  // inside another.
   for (size_t hole = 1; hole < contours.size(); hole++) {
     const FlatPoint &a = contours[hole][0], &b = contours[hole][1];
     const FlatPoint middle = {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};

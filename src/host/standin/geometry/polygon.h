@@ -9,9 +9,9 @@ namespace host {
 
 using FlatPoint = std::array<double, 2>;
 
-// Fills the first contour, which runs counter-clockwise, but not the holes, which are the other
-// contours and run clockwise. Contours and triangles consist of places in `points`. The triangles
-// run counter-clockwise and use every point. When contours cross, a part stays unfilled.
+// Fills an area with triangles. The first contour bounds it and runs counter-clockwise; the other
+// contours are holes and run clockwise. Contours and triangles consist of indices in `points`. The
+// triangles run counter-clockwise and use every point. When contours cross, a part stays unfilled.
 std::vector<std::array<int, 3>> fillPolygon(const std::vector<FlatPoint>& points,
                                             const std::vector<std::vector<int>>& contours);
 
@@ -21,8 +21,10 @@ struct MisplacedContour {
   const char* problem;  // null when all contours are fine
 };
 
-// Looks for contours that cross themselves or one another, and for holes outside the outline or
-// within another hole. The outline comes first. Contours may touch in points.
+// Returns the first contour found that crosses itself or another one, has a side in common with
+// another one, or is a hole outside the outline or within another hole. The `problem` of the result
+// is null when there is none. The outline is the first of the contours. Contours may touch in
+// points.
 MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contours);
 
 }  // namespace host

@@ -11,7 +11,8 @@ Weighted weighted(const Point& point, double weight) {
 
 Point pointOf(const Weighted& w) { return {w[0] / w[3], w[1] / w[3], w[2] / w[3]}; }
 
-// Computes the functions of each degree from those of the degree below (Cox and de Boor).
+// Returns the factors with which the control points are added up to get the spline's point at a
+// parameter. They are computed step by step from those for lower degrees (Cox and de Boor).
 Blend blendAt(const Knots& knots, double parameter) {
   const std::vector<double>& t = knots.values;
   const int degree = knots.degree;
@@ -33,8 +34,9 @@ Blend blendAt(const Knots& knots, double parameter) {
   return blend;
 }
 
-// The derivative of a spline is a spline of one degree less, whose control points are the scaled
-// differences of the old ones.
+// Returns the factors with which control points are added up to get the derivative of a spline. The
+// derivative is a spline of one degree less, whose control points are the scaled differences of the
+// old ones.
 Blend slopesAt(const Knots& knots, double parameter) {
   const std::vector<double>& t = knots.values;
   const int degree = knots.degree;
@@ -63,8 +65,8 @@ Point slopeOf(const Weighted& value, const Weighted& slope) {
   return result;
 }
 
-// Returns the mean of `degree` successive knots for each control point (Greville). Interpolation at
-// these parameters always has a unique solution.
+// Returns one parameter for each control point, the mean of `degree` successive knots (Greville).
+// Interpolation at these parameters always has a unique solution.
 std::vector<double> supportsOf(const Knots& knots) {
   std::vector<double> supports;
   for (int i = 0; i < knots.count(); i++) {
@@ -75,8 +77,8 @@ std::vector<double> supportsOf(const Knots& knots) {
   return supports;
 }
 
-// Solves the equations by Gaussian elimination with the largest pivot, which only has to look near
-// the diagonal.
+// Returns the control points of splines through the given points. The linear equations are solved
+// by Gaussian elimination with the largest pivot, which only has to look near the diagonal.
 std::vector<Columns> interpolate(const Knots& knots, const std::vector<double>& parameters,
                                  std::vector<Columns> rows) {
   const int count = knots.count();

@@ -39,17 +39,18 @@ inline Weighted splineAt(const Knots& knots, const std::vector<Weighted>& points
                          double parameter) {
   return sumOf(blendAt(knots, parameter), points);
 }
-// Returns the derivative of a point from its weighted form, `value`, and the derivative of that
-// form, `slope`.
+// Returns the derivative of the point (x, y, z) that is stored as `value`, with its coordinates
+// multiplied by its weight. `slope` is the derivative of `value`.
 Point slopeOf(const Weighted& value, const Weighted& slope);
 
 // Returns as many parameters as the spline has control points. The points of the spline at these
 // parameters determine it completely.
 std::vector<double> supportsOf(const Knots& knots);
 
-// Returns the control points of splines that pass through given points at `parameters`, which
-// usually come from supportsOf. `rows` has a row of points for each parameter, and each column is a
-// spline of its own.
+// `Columns` holds one weighted point for each of several splines with the same knots. interpolate()
+// computes the control points of all these splines. At the parameter parameters[i], the splines
+// pass through the points in rows[i]. There must be as many parameters as control points;
+// supportsOf(knots) returns suitable ones.
 using Columns = std::vector<Weighted>;
 std::vector<Columns> interpolate(const Knots& knots, const std::vector<double>& parameters,
                                  std::vector<Columns> rows);

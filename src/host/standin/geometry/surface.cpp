@@ -135,7 +135,9 @@ Point pointAt(const Surface& surface, const Parameters& at) {
 
 Point normalAt(const Surface& surface, const Parameters& at, const Parameters& inside) {
   if (isTurned(surface)) {
-    // Near a pole the derivative by u has no length, but its direction is known.
+    // Near a pole the derivative by u is almost zero. Its direction is then computed from the side
+    // of the z axis on which the profile lies; the profile is the curve that was turned round this
+    // axis.
     const double side = profileAt(surface, inside[1])[0] < 0 ? -1 : 1;
     const Point byU = turn(surface.frame, turnRoundZ({0, side, 0}, at[0]));
     const Point byV = turn(surface.frame, turnRoundZ(profileSlopeAt(surface, at[1]), at[0]));
@@ -159,10 +161,11 @@ double stretchAt(const Surface& surface, const Parameters& at) {
 
 namespace {
 
-// Returns `angle` plus as many whole turns as bring it nearest to `near`.
+// Returns `angle`, in radians, plus as many whole turns as bring it nearest to `near`.
 double nearTo(double near, double angle) { return near + std::remainder(angle - near, 2 * kPi); }
 
-// Improves the parameters by Gauss-Newton steps until a step is too small to matter.
+// Returns the parameters at which the surface is nearest to the point. The search begins at `at`
+// and makes Gauss-Newton steps until a step is too small to matter.
 Parameters searchFrom(const Surface& surface, const Point& point, Parameters at) {
   constexpr int kSteps = 100;
   constexpr double kSmallest = 1e-15;
@@ -221,7 +224,8 @@ void scale(Surface* surface, double factor) {
 
 namespace {
 
-// Returns an arc round the z axis that starts at `from` turned by `first`.
+// Returns the arc on which the point `from` moves when it is turned round the z axis, from the
+// angle `first` to the angle `last`, in radians.
 Curve arcRoundZ(const Point& from, double first, double last) {
   Curve arc = {ZEM_CURVE_ARC};
   arc.centre = {0, 0, from[2]};
@@ -244,7 +248,8 @@ Curve tubeArc(const Surface& s, double angle, double first, double last) {
   return arc;
 }
 
-// Returns knots with which a single spline can follow all splines that have one of the given knots.
+// Returns knots for a spline that can have the same shape as any spline with one of the given knot
+// vectors.
 Knots merge(const std::vector<Knots>& all) {
   Knots merged = {1, {}};
   std::vector<double> values;
@@ -293,7 +298,7 @@ Knots knotsFor(const Surface& s, int direction, double low, double high) {
                 high);
 }
 
-// Returns an isoline for which there is no formula, as a spline.
+// Returns a line of constant u or v as a spline, for surfaces where there is no formula for it.
 Curve followLine(const Surface& s, const Parameters& from, const Parameters& to) {
   const int direction = from[0] == to[0] ? 1 : 0;
   const double low = std::min(from[direction], to[direction]);
@@ -362,7 +367,8 @@ Surface asNurbs(const Surface& surface, const Parameters& low, const Parameters&
     nurbs = surface;
     nurbs.type = ZEM_SURFACE_NURBS;
   } else {
-    // Interpolates along u for each support in v, then along v.
+    // Find the control points by interpolation: first along u, for each of the parameters in v,
+    // then along v.
     for (int i = 0; i < 2; i++) nurbs.knots[i] = knotsFor(surface, i, low[i], high[i]);
     const std::vector<double> us = supportsOf(nurbs.knots[0]), vs = supportsOf(nurbs.knots[1]);
     std::vector<Columns> rows(us.size());

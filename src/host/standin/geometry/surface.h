@@ -28,8 +28,8 @@ struct Surface {
   double values[2] = {};      // radius or half angle; second radius
   std::vector<Curve> curves;  // in the coordinates of `frame`
 
-  // Only for a NURBS surface, in the coordinates of `frame`, too. Point (i, j) has the index i *
-  // (number of points along v) + j.
+  // The next members describe a NURBS surface only. The points are in the coordinates of `frame`,
+  // too. Point (i, j) has the index i * (number of points along v) + j.
   Knots knots[2];
   std::vector<Weighted> points;
   bool hasWeights = false;
@@ -37,8 +37,9 @@ struct Surface {
 
 bool isAngle(const Surface& surface, int direction);   // whether u (0) or v (1) is an angle
 bool isLength(const Surface& surface, int direction);  // whether u (0) or v (1) is a length
-// Returns the lowest and the highest value of u (0) or v (1), which are infinite unless curves or
-// knots limit the surface in that direction.
+// Returns the lowest and the highest value that u (`direction` 0) or v (1) can have on the surface.
+// They are infinite, as on a plane or a cylinder, unless curves or knots limit the surface in that
+// direction.
 std::array<double, 2> limitsOf(const Surface& surface, int direction);
 
 Point pointAt(const Surface& surface, const Parameters& at);
@@ -46,7 +47,8 @@ Point pointAt(const Surface& surface, const Parameters& at);
 // derivative has no length, as at a pole, the direction is taken towards `inside`, a place within
 // the face.
 Point normalAt(const Surface& surface, const Parameters& at, const Parameters& inside);
-// Returns the ratio of the area of a small piece to the area of its parameters.
+// Returns by which factor a small piece of the surface is larger than the rectangle of its
+// parameters.
 double stretchAt(const Surface& surface, const Parameters& at);
 // Returns the parameters at which the surface is nearest to the point. The search starts at `near`.
 Parameters parametersOf(const Surface& surface, const Point& point, const Parameters& near);
@@ -54,7 +56,7 @@ Parameters parametersOf(const Surface& surface, const Point& point, const Parame
 void move(Surface* surface, const Matrix& matrix);
 void scale(Surface* surface, double factor);  // about the origin
 
-// Returns the curve on the surface between two places that have u or v in common.
+// Returns the curve on the surface between two places that have the same u or the same v.
 Curve isolineOf(const Surface& surface, const Parameters& from, const Parameters& to);
 
 // Returns the part of the surface between two corners as a NURBS surface with the same parameters.

@@ -4,14 +4,15 @@
 
 namespace {
 
-// Bits in the marks of positions: whether the search has met a position once, and whether it has
-// met it again. dotCoordGetBoundary clears them before it returns.
+// Bits in dotCoord::mark while dotCoordGetBoundary counts the triangles at each edge: the position
+// at the edge's other end was met once, or more than once. The function clears them before it
+// returns.
 constexpr uint64_t kOnce = 1;
 constexpr uint64_t kAgain = 2;
 
 }  // namespace
 
-// Most positions have no boundary edges, so the function allocates memory only when it finds one.
+// Allocates memory only when it finds a boundary edge, since most positions have none.
 std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord) {
   for (const dotTriangle* triangle : dotTrianglesAt(coord, distance)) {
     for (const dotVertex* corner : triangle->corners) {

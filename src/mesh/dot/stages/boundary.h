@@ -12,5 +12,6 @@ struct dotBoundaryEdge {
   dotTriangle* triangle;
 };
 
-// Returns the boundary edges that start at `coord`, in LODs with this near distance.
+// Returns the boundary edges that start at `coord`: those that exactly one triangle uses in LODs
+// with this near distance.
 std::vector<dotBoundaryEdge> dotCoordGetBoundary(float distance, dotCoord* coord);

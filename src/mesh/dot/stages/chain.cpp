@@ -1,4 +1,4 @@
-// Converts the records of a group into sequences of vertices.
+// Converts the strips, fans and polylines of a group into sequences of vertices.
 
 #include <cstdlib>
 #include <cstring>
@@ -52,8 +52,8 @@ int dotStripGetVertices(const dotStrip* strip, dotVertex*** vertices) {
 
 namespace {
 
-// Returns the corner of the first triangle at which the sequence of vertices begins, or -1 if the
-// triangles form no sequence.
+// Returns the number (0 to 2) of the corner of the first triangle at which the sequence of vertices
+// begins, or -1 if the triangles form no sequence.
 int startCorner(const dotTriangle* t0, bool isFan) {
   const dotTriangle* t1 = t0->stripNext;
   if (!t1) return 0;
@@ -61,7 +61,8 @@ int startCorner(const dotTriangle* t0, bool isFan) {
     if (!has(t1, t0->corners[i])) return isFan ? (i + 2) % 3 : i;
   }
 
-  // The first two triangles have the same three corners, so the third triangle decides.
+  // The first two triangles have the same three corners, so they don't tell at which corner the
+  // strip or fan begins. Choose one that the third triangle has too.
   const dotTriangle* t2 = t1->stripNext;
   int start = 0, shared = 0;
   for (int i = 0; t2 && i < 3; i++) {
@@ -74,8 +75,9 @@ int startCorner(const dotTriangle* t0, bool isFan) {
   return -1;
 }
 
-// Whether the third triangle contains the third vertex of the strip but not the second, as it must
-// in a correct strip.
+// Whether the triangle `t2` continues a strip, which turns left and right in alternation. `second`
+// and `third` are the second and the third vertex of the strip; the triangle must contain the third
+// but not the second.
 bool turnsRight(const dotTriangle* t2, const dotVertex* second, const dotVertex* third) {
   const bool hasSecond = has(t2, second), hasThird = has(t2, third);
   if (hasThird && !hasSecond) return true;

@@ -28,8 +28,9 @@ double squaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord*
   return squaredLength(toCoord - t * edge);
 }
 
-// Returns a vertex at `coord` with the data of `own` or, if `plane` isn't null, with the data that
-// the plane of this triangle has there.
+// Returns a vertex at `coord` with the normal, colour and texture coordinates of `own`. If `plane`
+// isn't null, these data are interpolated at `coord` between the corners of the triangle `plane`
+// instead.
 dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* own,
                          const dotTriangle* plane, const char* caller) {
   const float* shade = own->colour;  // colour and normal share their storage
@@ -58,7 +59,7 @@ const dotCoord* quieter(const dotCoord* p, const dotCoord* q) {
   return q->corners < p->corners ? q : p;
 }
 
-// Whether a triangle still faces the same way when one corner moves to `pos`.
+// Whether a triangle still faces the same way when its corner number `corner` moves to `pos`.
 bool keepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   const float* at[3];
   for (int i = 0; i < 3; i++) at[i] = i == corner ? pos : triangle->corners[i]->coord->pos;
@@ -67,7 +68,8 @@ bool keepsSide(const dotTriangle* triangle, int corner, const float pos[3]) {
   return dot(normal, dotTriangleNormal(triangle)) >= 0;
 }
 
-// Inserts a position into an edge, and into further edges where that is necessary.
+// Inserts a position into an edge: every triangle at the edge is split there. Where a triangle
+// can't be split, the position is inserted into another edge.
 class Inserter {
  public:
   Inserter(dotOctree* octree, float distance, dotTriangle** cursor)
@@ -89,7 +91,9 @@ class Inserter {
   };
   static constexpr size_t kMostInsertions = 64;
 
-  // The loop ends, since each step leaves fewer triangles without a corner at `middle`.
+  // Inserts the position `middle` into an edge, by splitting all triangles there. If `middle` lies
+  // beyond another edge of such a triangle, it is inserted into that edge first. The loop ends,
+  // since each step leaves fewer triangles without a corner at `middle`.
   void insert(Edge edge, dotCoord* middle) {
     std::vector<Edge> before;  // edges to continue with after the current one
     while (true) {
@@ -106,8 +110,8 @@ class Inserter {
     }
   }
 
-  // Inserts `middle` between two corners of a triangle at the edge. Returns false if `middle` lies
-  // beyond another edge of the triangle; `behind` is then that edge, where it must be inserted
+  // Splits a triangle at one of its edges by inserting `middle` there. Returns false if `middle`
+  // lies beyond another edge of the triangle; `behind` is then that edge, where it must be inserted
   // next.
   bool split(dotTriangle* triangle, Edge edge, dotCoord* middle, Edge* behind) {
     dotGroup* group = triangle->group;
@@ -145,9 +149,14 @@ class Inserter {
     return false;
   }
 
-  // Handles a removed triangle whose apex lies between the edge and `middle`. If the apex is close
-  // to `middle`, the two positions are merged. Otherwise both are inserted into the edge from p to
-  // q, in their order along it.
+  // When `middle` was inserted into an edge, a triangle there had to be removed, because neither
+  // half of it would have faced the right way. Its third corner, `apex`, lies between the edge and
+  // `middle`. If the apex is close to `middle`, the two positions are merged and the result is
+  // true.
+  //
+  // Otherwise both are to be inserted into the edge from p to q, in their order along it. The
+  // result is then false, and `behind` is the edge from the apex to the end beyond `middle`, where
+  // `middle` must be inserted next.
   bool passApex(dotCoord* apex, Edge edge, dotCoord* middle, Edge* behind) {
     const bool close = squaredDistance(middle, apex) <= squaredDistance(middle, edge.p, edge.q);
     if (close && !dotCoordMoveTurnsOver(distance_, apex, middle, nullptr)) {
@@ -185,8 +194,8 @@ int dotVertexInterpolate(const dotVertex* a, const dotVertex* b, const dotVertex
     e2[i] = double{c->coord->pos[i]} - a->coord->pos[i];
     d[i] = double{pos[i]} - a->coord->pos[i];
   }
-  // The equations are solved in the two coordinates in which the projection of the triangle is
-  // largest.
+  // Use the two coordinates in which the projection of the triangle is largest, since this loses
+  // the fewest digits.
   double area = 0;
   int i = 0, j = 1;
   for (int k = 0; k < 3; k++) {

@@ -17,10 +17,12 @@
 
 namespace {
 
+// The parameters of decimation in each thread, until dotGroupSetDecimateParameters changes them.
 // The last value is the cosine of 5 degrees.
 constinit thread_local dotDecimateParameters settings = {0, 0, 0, 0, 0.9962f};
 
-// Whether a candidate is removed now, because no queued one is cheaper.
+// Whether to remove a position with this cost now: DOT_DECIMATE_NOW must be set and, with
+// DOT_DECIMATE_QUEUE, the queue must contain no cheaper position.
 bool isNext(float cost, uint32_t flags, dotQueue* queue) {
   if (!(flags & DOT_DECIMATE_NOW)) return false;
   if (!(flags & DOT_DECIMATE_QUEUE)) return true;
@@ -47,7 +49,8 @@ namespace {
 
 enum class Outcome { STAYS, REMOVED, DEAR };
 
-// Removes a position unless that costs more than `limit`. The cost is relative to the tolerance.
+// Removes a position unless that costs more than `limit`. The cost is the change of the surface,
+// divided by the tolerance.
 Outcome removeCoord(dotLevelMesh* mesh, int32_t coord, uint32_t flags, float limit,
                     dotDecimateRun* run, dotFanList* fans, float* cost) {
   if (!dotCoordDecimateCost(*mesh, coord, flags, run->parameters, limit, fans, cost)) {
@@ -107,15 +110,15 @@ int dotCoordDecimateLines(dotOctree* octree, float distance, dotCoord* coord, ui
 
 namespace {
 
-// Decides when a run stops.
+// Decides when a run has removed enough triangles.
 class Target {
  public:
   explicit Target(const dotDecimateRun& run) {
     if (!(run.parameters.mode & DOT_DECIMATE_PERCENT)) return;
     count_ = static_cast<int64_t>((100 - double{run.parameters.percent}) * run.count / 100);
   }
-  // Whether to stop before a candidate with this cost. Candidates within the tolerance (cost below
-  // 1) are always removed.
+  // Whether to stop before a position with this cost is removed. `count` is the number of triangles
+  // or lines that are left. Positions within the tolerance (cost below 1) are always removed.
   bool isReached(float cost, int64_t count) const {
     return cost >= 1 && (count_ <= 0 || count <= count_);
   }
@@ -129,9 +132,9 @@ uint32_t flagsOf(const dotDecimateRun& run) {
   return flags & DOT_DECIMATE_PERCENT ? flags | DOT_DECIMATE_ANY_COST : flags;
 }
 
-// Positions in steps of similar cost. Costs in the same step differ by at most a sixteenth; sorting
-// them exactly would take longer than it is worth. Within a step, the position that was added last
-// comes first.
+// A queue of positions, sorted by cost in steps. Costs in the same step differ by at most a
+// sixteenth; sorting them exactly would take longer than it is worth. Within a step, the position
+// that was added last comes first.
 class CostQueue {
  public:
   explicit CostQueue(size_t coords) : next_(coords), first_(kSteps, kNone), last_(kSteps) {}
@@ -144,7 +147,8 @@ class CostQueue {
     step_ = std::min(step_, step);
   }
 
-  // Puts the position that pop() returned last at the end of its step.
+  // Puts the position that pop() has just returned back into the queue, behind all others of about
+  // the same cost.
   void defer(int32_t coord) {
     (first_[step_] == kNone ? first_[step_] : next_[last_[step_]]) = coord;
     last_[step_] = coord;
@@ -156,21 +160,24 @@ class CostQueue {
     return step_ == kSteps;
   }
 
-  // pop() removes and returns the first position, cost() is the lowest cost of its step. The queue
-  // must not be empty.
+  // pop() removes and returns the first position. The queue only knows its approximate cost; cost()
+  // returns the lowest cost that it can have. The queue must not be empty.
   int32_t pop() { return std::exchange(first_[step_], next_[first_[step_]]); }
   float cost() const { return costOf(step_); }
 
-  // If the cost of the current position has risen above this limit, the position is queued again
-  // instead of being removed.
+  // The cost of a position may rise while it is in the queue. Returns the highest cost at which the
+  // position from pop() may still be removed. If its cost is higher by now, it goes back into the
+  // queue. The limit is a little above the cost with which it was queued, so a small rise doesn't
+  // matter.
   float limit() const { return costOf(step_ + 3); }
 
  private:
   static constexpr int32_t kNone = -1;
 
-  // The step of a cost is the leading bits of its floating-point representation. Adding an eighth
-  // first keeps the steps of small costs from being too fine, and makes one step begin exactly at
-  // 1.
+  // The queue sorts costs only by steps. A step is a small range of costs: those that begin with
+  // the same bits, as floating-point numbers, after kAdded was added to them. Without this
+  // addition, the steps of small costs would be too fine. With this value, one step begins exactly
+  // at the cost 1.
   static constexpr float kAdded = 0.125f;
   static constexpr int kShift = 19;
   static constexpr int kZero = std::bit_cast<uint32_t>(kAdded) >> kShift;
@@ -190,10 +197,10 @@ class CostQueue {
   int step_ = kSteps;                  // all earlier steps are empty
 };
 
-// Removes the cheapest positions until the rest costs more than the tolerance or, if a percentage
-// was set, until enough triangles are gone.
+// Removes the cheapest positions of the LODs with this near distance until the rest costs more than
+// the tolerance or, if a percentage was set, until enough triangles are gone.
 //
-// When a position is removed, its neighbours are put off until after the others of their step. This
+// When a position is removed, its neighbours are put behind the others of about the same cost. This
 // spreads removals evenly over the mesh. Removals side by side would leave positions with more and
 // more triangles.
 void decimateTriangles(dotOctree* octree, float distance, dotDecimateRun* run) {
@@ -280,7 +287,8 @@ void dotGroupDecimateLines(dotOctree* octree, float distance) {
 
 namespace {
 
-// Flags for treating a single position at once, without the queue.
+// Returns the DOT_DECIMATE_... flags with which a single position is removed at once, without the
+// queue.
 uint32_t flagsOnce(const dotDecimateRun& run) {
   return (run.parameters.mode & ~DOT_DECIMATE_QUEUE) | DOT_DECIMATE_NOW;
 }
@@ -299,7 +307,7 @@ int dotCoordDecimateLinesOnce(dotOctree* octree, float distance, dotCoord* coord
 
 namespace {
 
-// Distance of p from the segment a-b.
+// Returns the distance of p from the segment a-b.
 double distanceToSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
   const dmdVector along = b - a;
   if (dot(p - a, along) <= 0) return length(p - a);

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Duplicates are found at every corner, so the corner with the fewest triangles is searched.
+// Returns the corner of a triangle at which to look for duplicates. They are found at every corner,
+// so the one with the fewest triangles is best.
 const dotCoord* searchedCorner(const dotTriangle* triangle) {
   return (*std::min_element(triangle->corners, triangle->corners + 3,
                             [](const dotVertex* a, const dotVertex* b) {
@@ -35,8 +36,9 @@ dotTriangle* dotTriangleFindDuplicate(float distance, const dotTriangle* triangl
 
 namespace {
 
-// Deletes the duplicates of a triangle in its group. Sets `isElsewhere` if another group has one
-// too.
+// Deletes the duplicates that a triangle has in its group, and returns their number. Only LODs with
+// this near distance are searched. Sets `isElsewhere` to true if there is a duplicate in another
+// group, which isn't deleted.
 int32_t deleteDuplicates(float distance, dotTriangle* triangle, bool* isElsewhere) {
   int32_t count = 0;
   for (dotTriangle* other : dotTrianglesAt(searchedCorner(triangle), distance)) {
@@ -77,8 +79,8 @@ bool dotOctreeRemoveDuplicateTriangles(dotOctree* octree, float distance) {
 
 namespace {
 
-// Whether another line of the group has the same ends. Such a line is in the reference lists of
-// both ends. The lists are searched in parallel, so the search ends with the shorter one.
+// Whether another line of the group has the same ends. Such a line is in the lists of lines at both
+// ends. Both lists are searched in parallel, so the search ends with the shorter one.
 bool hasDuplicate(const dotLine* line) {
   const auto isDuplicate = [line](const dmAttribute* ref) {
     if (ref->tag != DOT_REF_LINE || ref->value == line) return false;

@@ -17,7 +17,8 @@ namespace {
 
 constinit thread_local float lengthTolerance = 0;
 
-// Finds the nearest of several positions within the tolerance; of equally near ones the first.
+// Finds the position that is nearest to a given one and within the tolerance. Of equally near ones,
+// the first counts.
 class NearestPosition {
  public:
   NearestPosition(const dotCoord* from, float squaredTolerance)
@@ -56,8 +57,9 @@ void forEachLine(float distance, const dotCoord* coord, Visit visit) {
 constexpr float kSameAngle = 0.01f;  // smaller differences between crease angles are ignored
 constexpr uint64_t kNear = 1;        // mark of a position at the end of a short edge
 
-// Marks the positions at the ends of short edges. Returns false if there is no such edge. Looping
-// over the triangles in memory order is much faster than searching around each position.
+// Marks the positions at the ends of all edges that are shorter than the tolerance, in LODs with
+// this near distance. Returns false if there is no such edge. Looping over the triangles in memory
+// order is much faster than searching around each position.
 bool markTriangles(const dotOctree* octree, float distance, float squaredTolerance) {
   bool any = false;
   dotForEachGroup(octree, distance, [&](const dotGroup* group) {
@@ -200,11 +202,13 @@ void dotCoordDeleteEdgeTriangles(float distance, dotCoord* coord, const dotCoord
 
 namespace {
 
-// Whether a position has so many triangles that examining it from each neighbour, or moving it,
+// Whether so many triangles meet at a position that examining it from each neighbour, or moving it,
 // would take too long.
 bool isHub(const dotCoord* coord) { return coord->corners > 1000; }
 
-// Returns a positive number if `a` is more prominent, a negative one if `b` is, or 0.
+// Decides by the triangles in LODs with this near distance which of two positions stays when they
+// are merged: the more prominent one, such as a corner or a position on a crease. Returns a
+// positive number for `a`, a negative one for `b`, or 0 if both are alike.
 int compareAtTriangles(float distance, const dotCoord* a, const dotCoord* b) {
   if (isHub(a) || isHub(b)) return a->corners > b->corners ? 1 : -1;
 
@@ -231,9 +235,9 @@ void normalAfterJoin(const dotTriangle* triangle, const dotCoord* goes, const do
   dotCalcNormal(normal, corners[0], corners[1], corners[2]);
 }
 
-// Whether all triangles still face the same way after `goes` was merged into `stays`. Triangles
-// that would lose their area aren't allowed either: they could turn over unnoticed at the next
-// merge.
+// Whether all triangles that LODs with this near distance have at `goes` still face the same way
+// after it was merged into `stays`. Triangles that would lose their area aren't allowed either:
+// they could turn over unnoticed at the next merge.
 bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {
     if (dotTriangleHasCoord(triangle, stays)) continue;
@@ -247,9 +251,9 @@ bool keepsSides(float distance, const dotCoord* goes, const dotCoord* stays) {
   return true;
 }
 
-// Whether merging two positions keeps the opposite sides of a thin solid apart. The sides have
-// different triangles, so if they met at some positions, each side would lie partly behind the
-// other. Edges that are already sharp don't count.
+// Whether merging two positions keeps the two sides of a thin solid apart, in LODs with this near
+// distance. The sides have different triangles, so if they met at some positions, each side would
+// lie partly behind the other. Edges that are already sharp don't count.
 bool keepsThickness(float distance, const dotCoord* goes, const dotCoord* stays) {
   constexpr double kOpposite = 2.8;  // about 160 degrees
   if (isHub(goes) || isHub(stays)) return true;
@@ -276,7 +280,9 @@ constexpr Kind kLines = {dotCoordNearestLineNeighbour, compareAtLines, dotOctree
 
 constexpr uint32_t kNow = 1;  // flag: merge at once instead of queueing
 
-// Merges or queues one position. Returns false if no neighbour is within the tolerance.
+// With the flag kNow, merges a position with its nearest neighbour in LODs with this near distance,
+// unless the queue contains a closer pair. In all other cases it adds the position to the queue.
+// Returns false if no neighbour is within the tolerance.
 bool step(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord, uint32_t flags,
           dotEdgeReduceRun* run) {
   float cost;
@@ -309,7 +315,8 @@ bool once(const Kind& kind, dotOctree* octree, float distance, dotCoord* coord) 
   return step(kind, octree, distance, coord, kNow, &run);
 }
 
-// Repeats passes over the whole mesh until a pass changes nothing.
+// Merges positions at short edges in all LODs with this near distance, again and again, until
+// nothing changes any more. `kind` says whether the edges of triangles or lines are meant.
 void reduce(const Kind& kind, dotOctree* octree, float distance) {
   dotEdgeReduceRun run;
   dotStageProgress progress;

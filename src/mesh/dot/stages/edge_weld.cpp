@@ -15,7 +15,8 @@
 namespace {
 
 constexpr double kSearched = 5;  // search radius, relative to the tolerance
-// Distance, relative to the gap, within which there must be no other position.
+// The gap between two positions is only closed if no third position is within this multiple of its
+// width.
 constexpr double kClear = 5;
 constexpr double kShortestEdge = 50;  // least length of an edge, relative to the gap
 
@@ -40,7 +41,8 @@ bool isLong(const dotCoord* p, const dotCoord* q, double gap) {
   return length(dotCoordPosition(q) - dotCoordPosition(p)) >= kShortestEdge * gap;
 }
 
-// Whether the edges p-q and a-b are the two sides of a gap, so that their triangles lie outside it.
+// Whether the boundary edges p-q and a-b are the two sides of a gap: neither edge's triangle lies
+// between them. `distance` is the near distance of the LODs whose triangles count.
 bool faceEachOther(float distance, const dotCoord* p, const dotCoord* q, const dotCoord* a,
                    const dotCoord* b) {
   dotTriangle *first, *second;
@@ -53,8 +55,8 @@ bool faceEachOther(float distance, const dotCoord* p, const dotCoord* q, const d
          !dotTriangleLiesBetween(second, p, q, a, b, along);
 }
 
-// Merges two positions halfway between them. Returns the merged position, or null if a triangle
-// would turn over.
+// Merges two positions at the point halfway between them, in LODs with this near distance. Returns
+// the merged position, or null if a triangle would turn over.
 dotCoord* merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
   const dmdVector centre = 0.5 * (dotCoordPosition(a) + dotCoordPosition(b));
   const float pos[3] = {static_cast<float>(centre.x), static_cast<float>(centre.y),
@@ -69,13 +71,14 @@ dotCoord* merge(dotOctree* octree, float distance, dotCoord* a, dotCoord* b) {
   return target;
 }
 
-// The other end of a boundary edge at the position that is being welded.
+// The far end of a boundary edge that starts at the position being welded.
 struct End {
   dotCoord* coord;    // null after it was merged
   dotCoord* partner;  // end of an edge that runs beside this one
 };
 
-// Merges the ends of two edges that both start at `start`. Returns the number of merged ends.
+// In LODs with this near distance, closes the gap between two edges that start at the same
+// position, by merging their far ends. Returns the number of merges, 0 or 1.
 int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, End* other,
                   std::vector<dotCoord*>* changed) {
   if (!faceEachOther(distance, start, end->coord, start, other->coord)) return 0;
@@ -86,8 +89,9 @@ int32_t mergeEnds(dotOctree* octree, float distance, dotCoord* start, End* end, 
   return 1;
 }
 
-// Merges an edge that starts at `start` with an edge beside it, which starts at the position
-// nearest to `start`. Returns the number of merged ends.
+// In LODs with this near distance, closes the gap between an edge that starts at `start` and an
+// edge beside it, which starts at the position nearest to `start`. `ends` has the other ends of all
+// boundary edges at `start`. Returns how many pairs of positions were merged, at most 2.
 int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std::vector<End>& ends,
                    std::vector<dotCoord*>* changed) {
   const NearestCoord beside = findNearest(octree, distance, start);
@@ -110,8 +114,9 @@ int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std
   return 0;
 }
 
-// Welds the boundary edges that start at one position. Adds the merged positions to `changed`, so
-// that the caller treats them as well.
+// Welds the boundary edges that start at one position, in LODs with this near distance, and returns
+// the number of merged ends. Adds the merged positions to `changed`, so that the caller treats them
+// as well.
 int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
                     std::vector<dotCoord*>* changed) {
   std::vector<End> ends;
@@ -157,7 +162,9 @@ int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord) {
   return welds;
 }
 
-// Merging adds positions, which may rearrange the tree. So all positions are collected first.
+// Welds the boundary edges of LODs with this near distance at all positions below the node and
+// returns the number of merged ends. The positions are collected first, since merging adds
+// positions, which may rearrange the tree.
 int32_t dotOctreeEdgeWeldNode(dotOctree* octree, float distance, dotOctreeNode* node) {
   std::vector<dotCoord*> coords;
   collectCoords(node, &coords);

@@ -17,7 +17,8 @@ void dotGroupSetEdgeWeldTolerance(float tolerance);
 
 void dotGroupEdgeWeldTriangles(dotOctree* octree, float distance);
 
-// These functions weld the boundary edges below one octree node or at one position. Both return the
-// number of merged ends.
+// These functions close narrow gaps between boundary edges, below one octree node or at one
+// position, by merging the ends of the edges. Only LODs with this near distance are changed. Both
+// functions return the number of merges.
 int32_t dotOctreeEdgeWeldNode(dotOctree* octree, float distance, dotOctreeNode* node);
 int32_t dotCoordEdgeWeld(dotOctree* octree, float distance, dotCoord* coord);

@@ -11,12 +11,14 @@ namespace {
 
 using Mesh = dotLevelMesh;
 
-// Whether an open fan goes all the way round and is open only because of a seam.
+// Whether both ends of an open fan are at the same position. Such a fan goes all the way round. It
+// is open only because the triangles at its ends have different vertices at that position.
 bool spansNothing(const Mesh& mesh, const dotFan& fan) {
   return mesh.vertices[fan.polygon.front()].coord == mesh.vertices[fan.polygon.back()].coord;
 }
 
-// Whether the ends of two fans are at the same two positions.
+// A fan is a chain of triangles around a vertex; an open one doesn't go all the way round. Returns
+// whether two open fans have their ends at the same two positions.
 bool spanSameLine(const Mesh& mesh, const dotFan& a, const dotFan& b) {
   const auto at = [&](int32_t vertex) { return mesh.vertices[vertex].coord; };
   const int32_t start = at(a.polygon.front()), end = at(a.polygon.back());
@@ -24,7 +26,7 @@ bool spanSameLine(const Mesh& mesh, const dotFan& a, const dotFan& b) {
   return (start == otherStart && end == otherEnd) || (start == otherEnd && end == otherStart);
 }
 
-// The sum of the triangles' normals, weighted by area.
+// Returns the sum of the normals of the fan's triangles, weighted by area.
 dmdVector facingOf(const dotFan& fan) {
   const std::vector<dmdVector>& p = fan.corners;
   dmdVector facing = fan.closed ? cross(p.back(), p.front()) : dmdVector(0, 0, 0);
@@ -36,8 +38,9 @@ dmdVector normalOf(const Mesh::Vertex& vertex) {
   return {vertex.normal[0], vertex.normal[1], vertex.normal[2]};
 }
 
-// A quick test that succeeds at most positions: if all normals are within a third of the crease
-// angle of the normal at the centre, there is no crease.
+// A fan consists of triangles around a vertex, its centre. Returns whether the normals at all their
+// other corners are within a third of the crease angle of the normal at the centre, so that there
+// is certainly no crease. This quick test is enough at most positions.
 bool isSmooth(const Mesh& mesh, const dotFan& fan, float cosine) {
   const float third = 1 - (1 - cosine) / 9;  // cosine of a third of the angle, for small angles
   const float* n = mesh.vertices[fan.centre].normal;
@@ -47,8 +50,9 @@ bool isSmooth(const Mesh& mesh, const dotFan& fan, float cosine) {
   });
 }
 
-// Finds the outer vertices of a fan at which a crease leaves the centre, and stores their indices
-// in the polygon. Returns false if there are more than two.
+// A fan consists of triangles around a vertex, its centre; their other corners are its outer
+// vertices. Finds the outer vertices to which a crease runs from the centre, and stores their
+// indices in fan.polygon in `creases`. Returns false if there are more than two.
 //
 // A vertex `at` is on a crease if the normals change abruptly there: neither the normals of the
 // triangle (centre, before, at), extrapolated to `after`, nor those of (centre, at, after),
@@ -63,7 +67,9 @@ bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creas
     return dot(cross(a, b), facing);
   };
   const auto difference = [&](size_t i) { return normalOf(mesh.vertices[fan.polygon[i]]) - shade; };
-  // Whether the normal at the centre plus s a + t b is close to the expected one.
+  // `a`, `b` and `expected` are differences between a normal and `shade`, the normal at the centre.
+  // Returns true if the normals shade + s * a + t * b and shade + expected have nearly the same
+  // direction.
   const auto leadsTo = [&](double s, const dmdVector& a, double t, const dmdVector& b,
                            const dmdVector& expected) {
     const dmdVector normal = shade + s * a + t * b;
@@ -97,8 +103,9 @@ bool findCreases(const Mesh& mesh, const dotFan& fan, float cosine, size_t creas
   return true;
 }
 
-// Cuts a closed fan into two open ones at two outer vertices. `fan` keeps the part between them,
-// `rest` gets the other part.
+// A closed fan consists of triangles all round a vertex; their other corners are its outer
+// vertices. Cuts it into two open fans, at the outer vertices with the indices `from` and `to`.
+// `fan` keeps the part between them, `rest` gets the other part.
 void split(dotFan* fan, size_t from, size_t to, dotFan* rest) {
   rest->centre = fan->centre;
   rest->group = fan->group;
@@ -116,8 +123,9 @@ void split(dotFan* fan, size_t from, size_t to, dotFan* rest) {
   rest->facing = facingOf(*rest);
 }
 
-// The normal of the plane through the outer vertices, on the side that the triangles face. Zero if
-// they lie on a line.
+// A fan is a chain of triangles around a vertex; their other corners are its outer vertices.
+// Returns the normal of the plane through the outer vertices, on the side that the triangles face.
+// Zero if the vertices lie on a line.
 dmdVector polygonNormal(const Mesh& mesh, const dotFan& fan) {
   if (!(fan.format & DOT_VERTEX_NORMAL)) return fan.facing;
 
@@ -139,7 +147,9 @@ double costOf(double error, double tolerance) {
   return tolerance > 0 ? error / tolerance : error + 2;
 }
 
-// Cost of replacing the centre by the plane through the outer vertices.
+// The triangles around a vertex form a fan, and this vertex is its centre. When the centre is
+// removed, new triangles connect the outer vertices. Returns the cost: the distance of the centre
+// from the plane through the outer vertices, divided by the tolerance.
 double costToPlane(const dotFan& fan, const dotDecimateParameters& parameters) {
   dmdVector sum = {0, 0, 0};
   for (const dmdVector& corner : fan.corners) sum = sum + corner;
@@ -147,14 +157,20 @@ double costToPlane(const dotFan& fan, const dotDecimateParameters& parameters) {
   return costOf(std::fabs(height), height > 0 ? parameters.above : parameters.below);
 }
 
-// Cost of replacing the centre by the line between the ends of an open fan.
+// An open fan is a chain of triangles that doesn't go all the way round its centre, for example at
+// a boundary. When the centre is removed, the boundary becomes a straight line between the fan's
+// ends. Returns the cost: roughly the distance of the centre from this line, divided by the
+// tolerance.
 double costToLine(const dotFan& fan, float tolerance) {
   const dmdVector &a = fan.corners.front(), &b = fan.corners.back();
   const double toA = length(a), toB = length(b);
   return costOf(length(a + toA / (toA + toB) * (b - a)), tolerance);
 }
 
-// Sets the normal and the cost of a fan. Returns false if the position must stay.
+// A fan consists of triangles around a vertex, its centre; their other corners are its outer
+// vertices. Computes the normal of the fan and what it costs to remove the centre. Returns false if
+// the centre must stay: the cost is above 1 and the flags don't allow that, or the outer vertices
+// lie on a line.
 bool measure(const Mesh& mesh, uint32_t flags, const dotDecimateParameters& parameters,
              dotFan* fan) {
   double cost = 0;
@@ -183,8 +199,9 @@ void placeCorners(const Mesh& mesh, dotFan* fan) {
   fan->facing = facingOf(*fan);
 }
 
-// Measures the last fan in the list, after splitting it at its creases. Returns early if its cost
-// is above `limit`. Returns false if the position must stay.
+// Computes what it costs to remove the position in the middle of the last fan in the list, after
+// splitting the fan in two at its creases. Stops early if the cost is above `limit`. Returns false
+// if the position must stay, for example because the cost is above the tolerance.
 bool dotFanEvaluate(const Mesh& mesh, bool isSmooth, uint32_t flags,
                     const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                     float* cost) {
@@ -222,7 +239,8 @@ bool dotFanEvaluate(const Mesh& mesh, bool isSmooth, uint32_t flags,
 
 }  // namespace
 
-// A position is never removed if one of its triangles has a colour there.
+// Computes what it costs to remove a position. Returns false if it must stay. A position always
+// stays if a triangle there has coloured vertices.
 bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
                           const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                           float* cost) {

@@ -21,7 +21,8 @@ class dotSolidVolumes;
 struct dotDecimateParameters;
 struct dotTriangle;
 
-// A fan; vertices are given by their indices in the dotLevelMesh.
+// A chain of neighbouring triangles with a common vertex, the centre. Vertices are given by their
+// indices in the dotLevelMesh.
 struct dotFan {
   int32_t centre;  // the common vertex of all triangles
   int32_t group;
@@ -35,7 +36,8 @@ struct dotFan {
   size_t cutBegin, cutEnd;         // range of the new triangles in dotFanList::cut
 };
 
-// The fans of one position. The list is reused for the next position, which saves allocations.
+// The fans of triangles around one position. The list is reused for the next position, which saves
+// allocations.
 class dotFanList {
  public:
   dotFan* begin() { return fans_.data(); }
@@ -49,9 +51,10 @@ class dotFanList {
     return &fans_[count_++];
   }
 
-  // Buffers for filling the holes. `flat` is one polygon relative to the centre, with x and y in
-  // its plane and z above it; `loop` is the same polygon as input of dotPolygonCut; `cut` are the
-  // new triangles of all fans, as indices into their polygons.
+  // Buffers for filling the holes that the position leaves. `flat` is the outline of one hole
+  // relative to the removed position, with x and y in its plane and z above it; `loop` is the same
+  // outline as input of dotPolygonCut; `cut` are the new triangles of all holes, as indices into
+  // the outlines.
   std::vector<dmdVector> flat;
   std::vector<dotPolygonCorner> loop;
   std::vector<std::array<int32_t, 3>> cut;
@@ -61,9 +64,10 @@ class dotFanList {
   size_t count_ = 0;
 };
 
-// Finds the fans of a position and the greatest of their costs. Returns false if the position can't
-// be removed. `flags` are DOT_DECIMATE_... If the cost is above `limit`, the fans may be
-// incomplete.
+// Computes how much the surface would change if a position were removed, relative to the tolerance,
+// and stores that in `cost`. `fans` receives the groups of neighbouring triangles around the
+// position, which have to be replaced. Returns false if the position can't be removed. `flags` are
+// DOT_DECIMATE_... If the cost is above `limit`, the fans may be incomplete.
 bool dotCoordDecimateCost(const dotLevelMesh& mesh, int32_t coord, uint32_t flags,
                           const dotDecimateParameters& parameters, float limit, dotFanList* fans,
                           float* cost);

@@ -13,8 +13,8 @@ using Places = std::array<int32_t, 3>;
 
 double turn(const dmdVector& a, const dmdVector& b) { return a.x * b.y - a.y * b.x; }
 
-// The point where an old edge, from the removed position to `outer`, crosses the new edge from a to
-// b.
+// The point at which an edge of the old surface, from the removed position to `outer`, crosses a
+// new edge from a to b, as seen from above.
 struct Crossing {
   double along;  // parameter on the old edge: 0 at the removed position, 1 at `outer`
   double gap;    // height of the old edge above the new one
@@ -32,9 +32,9 @@ bool findCrossing(const dmdVector& outer, const dmdVector& a, const dmdVector& b
   return true;
 }
 
-// Compares the old and the new surface above the plane of a fan. Their distance along the normal of
-// the fan is linear between the points where an old edge crosses a new one. So the distance is
-// greatest at such a point or at the removed position.
+// Compares the old and the new surface above the plane of the hole. Their distance is linear
+// between the points at which an old edge crosses a new one. So it is greatest at such a point or
+// at the removed position.
 class Comparison {
  public:
   Comparison(const std::vector<dmdVector>& corners, const dotDecimateParameters& parameters)
@@ -61,8 +61,8 @@ class Comparison {
     return tolerance < 0 || std::abs(oldAboveNew) <= tolerance;
   }
 
-  // Whether the heights of all corners differ so little that any two surfaces over them are within
-  // the tolerance.
+  // Whether the corners have nearly the same height above the plane of the hole. Then any surface
+  // between them is within the tolerance, so nothing else has to be checked.
   bool isFlat() const {
     double low = 0, high = 0;
     for (const dmdVector& corner : corners_) {
@@ -84,7 +84,9 @@ class Comparison {
   }
 
   bool isNearOldEdges(int32_t from, int32_t to) const {
-    // Only new edges are checked, and each of them only in one direction.
+    // An edge between two successive corners of the hole's outline is also an edge of the old
+    // surface, so it needn't be checked. Any other edge belongs to two new triangles, once in each
+    // direction; it is enough to check one of them.
     if (from > to || to - from < 2) return true;
     for (size_t i = 0; i < corners_.size(); i++) {
       if (i == static_cast<size_t>(from) || i == static_cast<size_t>(to)) continue;
@@ -100,7 +102,8 @@ class Comparison {
   const dotDecimateParameters& parameters_;
 };
 
-// Twice the area of a triangle projected onto the plane; negative if the triangle is turned over.
+// Returns twice the area of a triangle projected onto the plane. Negative if the triangle is turned
+// over.
 double turn(const dmdVector& a, const dmdVector& b, const dmdVector& c) {
   return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
@@ -136,8 +139,8 @@ class EarCutter {
     return !isClosed || turn(centre, last, first) > 0;
   }
 
-  // Returns false if no ear is found. It may overlook one, since a corner is examined again only
-  // after a neighbour was cut off.
+  // Cuts off one ear after the other and adds their triangles. Returns false if no ear is found. It
+  // may overlook one, since a corner is examined again only after a neighbour was cut off.
   bool run(std::vector<Places>* triangles) {
     for (int i = 0; i < count_; i++) diagonals_[i] = measure(i);
     while (count_ > 3) {

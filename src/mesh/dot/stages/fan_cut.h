@@ -15,16 +15,17 @@
 
 struct dotDecimateParameters;
 
-// Fills the polygon with triangles that stay close to the old surface, by cutting off ears. Returns
-// false for large polygons, for those that may intersect themselves and if no ear is found; some
-// triangles may have been added even then.
+// Fills the hole that a removed position has left in the mesh. `corners` is the outline of the
+// hole. Its corners are cut off one by one, as triangles that stay close to the removed ones.
+// Returns false for a large outline, for one that may intersect itself and if no corner can be cut
+// off; some triangles may have been added even then.
 bool dotFanCutEars(const std::vector<dmdVector>& corners, bool isClosed,
                    const dotDecimateParameters& parameters,
                    std::vector<std::array<int32_t, 3>>* triangles);
 
-// Whether the new surface is within the tolerance of the old one. The plane of the polygon can be
-// within the tolerance while its triangles aren't: at a saddle they can form a ridge where there
-// was a valley.
+// When a position is removed, new triangles fill the hole. Returns whether they are within the
+// tolerance of the removed triangles. It isn't enough that the plane of the hole is: at a saddle,
+// the new triangles can form a ridge where there was a valley.
 bool dotFanStaysNear(const std::vector<dmdVector>& corners,
                      std::span<const std::array<int32_t, 3>> triangles,
                      const dotDecimateParameters& parameters);

@@ -19,7 +19,7 @@ using Mesh = dotLevelMesh;
 using Places =
     std::array<int32_t, 3>;  // corners of a triangle as indices into the polygon of a fan
 
-// Fills all holes around one removed position.
+// Removes one position and fills all holes around it.
 class Filler {
  public:
   Filler(Mesh* mesh, int32_t coord, dotFanList* fans, uint32_t flags,
@@ -34,7 +34,7 @@ class Filler {
   bool run();
 
  private:
-  // The triangles at an edge that remain when the position is removed.
+  // What findUse reports about the triangles that remain at an edge when the position is removed.
   struct EdgeUse {
     int count = 0;
     bool isReversed =
@@ -72,8 +72,9 @@ class Filler {
   int closingEdges_ = 0;  // number of new edges between the ends of open fans
 };
 
-// Whether only the opposite surface of a small solid would remain, with the same corners as the new
-// triangles, which could then lie flat on it.
+// Whether removing the position would leave only two layers of triangles lying flat on each other.
+// This happens with a small solid: the new triangles would have the same corners as its opposite
+// surface.
 bool Filler::leavesPillow() const {
   size_t corners = 0;
   for (const dotFan& fan : fans_) corners += fan.polygon.size();
@@ -107,8 +108,9 @@ bool Filler::leavesPillow() const {
   return hasOtherSide;
 }
 
-// Finds the triangles at the edge between two positions. Each position may have several vertices,
-// so all of them are searched.
+// Finds the triangles at the edge from `from` to `to`, and compares them with a new triangle there
+// whose other corner is `third`. Each position may have several vertices, so all of them are
+// searched.
 Filler::EdgeUse Filler::findUse(int32_t from, int32_t to, int32_t third) const {
   const auto effort = [&](int32_t vertex) {
     const int32_t fan = mesh_.vertices[vertex].fan;
@@ -150,9 +152,12 @@ bool Filler::keepsSurface(const dotFan& fan, std::span<const Places> triangles) 
       const int32_t from = places[i], to = places[(i + 1) % 3];
       const bool closes = std::abs(from - to) == last;
       const bool wasThere = std::abs(from - to) == 1 || (closes && fan.closed);
-      // Old edges only serve to find `isRepeated`, for which one edge of each triangle is enough.
+      // At an edge that existed before, only check that no other triangle has the same three
+      // corners as the new one. Even that is only necessary if the hole has just three corners, and
+      // then at one edge. In a larger hole, every new triangle also has a new edge, and the check
+      // of that edge finds such a triangle.
       if (wasThere && (last > 2 || i > 0)) continue;
-      // A new edge between two new triangles is checked only once.
+      // A new edge between two new triangles belongs to both, but is checked only once.
       if (!wasThere && !closes && from > to) continue;
       const EdgeUse use =
           findUse(fan.polygon[from], fan.polygon[to], fan.polygon[places[(i + 2) % 3]]);
@@ -164,7 +169,8 @@ bool Filler::keepsSurface(const dotFan& fan, std::span<const Places> triangles) 
   return true;
 }
 
-// Transforms the polygon into its plane: x and y in the plane, z above it.
+// Computes the coordinates of the hole's outline in its own plane: x and y in the plane, z above
+// it.
 void Filler::flatten(const dotFan& fan) {
   const dmdVector axis = std::fabs(fan.normal.x) < 0.6 ? dmdVector(1, 0, 0) : dmdVector(0, 1, 0);
   const dmdVector u = unit(cross(fan.normal, axis)), v = cross(fan.normal, u);
@@ -179,7 +185,9 @@ bool Filler::cutEars(const dotFan& fan) {
   return !isTolerant && dotFanCutEars(fans_.flat, fan.closed, parameters_, &fans_.cut);
 }
 
-// Cuts the polygon along diagonals, which works for every polygon.
+// Cuts the hole's outline into triangles along diagonals. Unlike cutting off ears, this also works
+// for large outlines. Returns false if the outline can't be cut or if new triangles would be turned
+// over.
 bool Filler::cutDiagonals(const dotFan& fan) {
   const std::vector<dmdVector>& flat = fans_.flat;
   std::vector<dotPolygonCorner>& loop = fans_.loop;
@@ -201,7 +209,8 @@ bool Filler::cutDiagonals(const dotFan& fan) {
   return true;
 }
 
-// Finds triangles for one hole and appends them to fans_.cut.
+// Finds triangles that fill one hole, and appends them to fans_.cut. Returns false if it finds no
+// triangles that are good enough.
 bool Filler::fill(const dotFan& fan) {
   if (fan.polygon.size() < 3) return true;
   flatten(fan);
@@ -214,7 +223,7 @@ bool Filler::fill(const dotFan& fan) {
          (flags_ & DOT_DECIMATE_ANY_COST || staysNear());
 }
 
-// Lists each triangle three times, as seen from each of its corners, sorted by corner.
+// Lists each new triangle three times, once for each of its corners, sorted by this corner.
 std::vector<Filler::Spoke> Filler::spokesOf(const dotFan& fan, std::span<const Places> triangles) {
   std::vector<Spoke> spokes;
   for (const Places& t : triangles) {
@@ -228,9 +237,9 @@ std::vector<Filler::Spoke> Filler::spokesOf(const dotFan& fan, std::span<const P
   return spokes;
 }
 
-// Stores the new edges at each corner of the polygon as bits. Returns false if there are more
-// corners than bits, or if some triangles were left out, since the edges don't determine the
-// triangles then.
+// Sets bit k of edges[i] if a new edge leads from corner i of the hole's outline to corner k.
+// Returns false if there are more corners than bits, or if some triangles were left out, since the
+// edges don't determine the triangles then.
 bool Filler::findEdges(const dotFan& fan, std::span<const Places> triangles,
                        uint32_t edges[kMostBits]) {
   const auto count = static_cast<int32_t>(fan.polygon.size());
@@ -250,7 +259,8 @@ bool Filler::findEdges(const dotFan& fan, std::span<const Places> triangles,
   return true;
 }
 
-// Replaces the old triangles by the new ones in the fans of all corners of the polygon.
+// Enters the new triangles in the mesh, and replaces the old ones at all corners of the hole's
+// outline.
 void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
   const std::vector<int32_t>& polygon = fan.polygon;
   const auto count = static_cast<int32_t>(polygon.size());
@@ -266,7 +276,9 @@ void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
     };
     const int32_t next = neighbour(i + 1, 0), before = neighbour(i - 1, count - 1);
     if (hasEdges) {
-      // Lists the other ends of the new edges counter-clockwise, starting after this corner.
+      // List the corners to which new edges lead from corner `i`, counter-clockwise: first those
+      // with greater numbers than `i`, then those with smaller ones. In `upToHere`, the bits 0 to
+      // `i` are set.
       const uint32_t upToHere = (2u << i) - 1;
       int32_t others[kMostBits], added = 0;
       for (uint32_t part : {edges[i] & ~upToHere, edges[i] & upToHere}) {
@@ -288,8 +300,8 @@ void Filler::link(const dotFan& fan, std::span<const Places> triangles) {
   }
 }
 
-// Six times the volume between the removed position and the new triangles; negative if the solid
-// becomes smaller.
+// Returns six times the volume between the removed position and the new triangles. Negative if the
+// solid becomes smaller.
 double Filler::addedVolume() const {
   double volume = 0;
   for (const dotFan& fan : fans_) {

@@ -16,8 +16,9 @@ namespace {
 
 using Facet = std::vector<int32_t>;  // indices of its points, clockwise as seen from outside
 
-// Reads the facets of the hull that was just computed. The library reports errors with longjmp, so
-// this function must have no local object with a destructor.
+// Reads the facets of the hull that was just computed. Returns false after an error. The hull
+// library reports errors with longjmp, so this function must have no local object with a
+// destructor.
 bool readFacets(qhT* qh, std::vector<Facet>* facets) {
   if (setjmp(qh->errexit) != 0) return false;
   qh->NOerrexit = False;
@@ -35,7 +36,8 @@ bool readFacets(qhT* qh, std::vector<Facet>* facets) {
 
 // Computes the convex hull. Returns false if the points lie in a plane.
 bool findFacets(const float* points, int32_t count, std::vector<Facet>* facets) {
-  // The points are moved to the origin, so that the library's tolerances fit the size of the mesh.
+  // Move the points to the origin, so that the tolerances of the hull library fit the size of the
+  // mesh.
   std::vector<coordT> coordinates(points, points + 3 * size_t(count));
   for (size_t i = 3; i < coordinates.size(); i++) coordinates[i] -= coordinates[i % 3];
   std::fill_n(coordinates.begin(), 3, 0);

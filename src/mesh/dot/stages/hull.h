@@ -7,13 +7,13 @@
 struct dotGroup;
 struct dotOctree;
 
-// Replaces the triangles of each group by the convex hull of their corners. The new vertices have
-// no normals, colours or texture coordinates, so the group's kind becomes 0. Flat groups stay
-// unchanged.
+// Replaces the triangles of each group, in LODs with this near distance, by the convex hull of
+// their corners. The new vertices have no normals, colours or texture coordinates, so the group's
+// vertex format becomes 0. Flat groups stay unchanged.
 void dotOctreeBoundingVolume(dotOctree* octree, float distance);
 
 // Replaces the triangles of one group by their convex hull. `points` is a buffer with room for all
-// positions of the octree, three floats each. The marks of the positions must be 0.
+// positions of the octree, three floats each. The field `mark` of all positions must be 0.
 void dotGroupReplaceByHull(dotOctree* octree, dotGroup* group, float* points);
 
 // Adds triangles for the facets of a hull. Each facet is a list of indices into `points`, clockwise

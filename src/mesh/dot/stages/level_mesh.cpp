@@ -18,8 +18,9 @@ dotLevelMesh::dotLevelMesh(dotOctree* octree, float distance, const dotCoord* co
 
 // ---- Numbers
 
-// `degree` may hold any old value. It is the index of the vertex only if vertexRecords_ has this
-// vertex there.
+// Whether this mesh has already given the vertex an index. The index is stored in the vertex's
+// field `degree`, which may also hold an old value of something else. So it counts only if
+// vertexRecords_ contains this vertex at that index.
 bool dotLevelMesh::isKnown(const dotVertex* record) const {
   const auto known = static_cast<uint32_t>(record->degree);
   return known < vertexRecords_.size() && vertexRecords_[known] == record;
@@ -45,8 +46,9 @@ int32_t dotLevelMesh::numberOf(const dotVertex* record) {
 
 // ---- Triangles of the octree
 //
-// While triangles are added, the fan of a vertex holds a list of triangle corners instead of outer
-// vertices. Each entry is 4 times the index of the triangle plus the number of the corner.
+// The functions below fill the mesh with triangles. Meanwhile the fan of a vertex doesn't hold its
+// outer vertices yet, but a list of triangle corners. Each entry is 4 times the index of the
+// triangle plus the number of the corner.
 
 void dotLevelMesh::add(const dotTriangle* record, int32_t group) {
   Triangle triangle;
@@ -68,9 +70,9 @@ void dotLevelMesh::add(const dotTriangle* record, int32_t group) {
 
 namespace {
 
-// Calls `visit` for every triangle of a group; `visit` may delete the triangle. The records are
-// scattered over the memory, and waiting for them would take most of the time. So the records of
-// later triangles are prefetched.
+// Calls `visit` for every triangle of a group; `visit` may delete the triangle. The triangles are
+// scattered over the memory, and waiting for them would take most of the time. So the memory of
+// later triangles is prefetched.
 template <class Visit>
 void forEachRecord(dotGroup* group, Visit visit) {
   constexpr int kAhead = 8;
@@ -94,7 +96,7 @@ void dotLevelMesh::addAll() {
   vertices.reserve(octree_->vertexCount);
   vertexRecords_.reserve(octree_->vertexCount);
   coords.reserve(octree_->coordCount);
-  // Reserves half as much again for fans that grow.
+  // Reserve half as much memory again for fans that grow.
   fans_.reserve(size_t{kSlot} * octree_->vertexCount * 3 / 2);
   dotForEachGroup(octree_, distance_, [&](dotGroup* group) {
     const auto number = static_cast<int32_t>(groups_.size());
@@ -170,7 +172,9 @@ void dotLevelMesh::unlinkFan(int32_t vertex, int32_t fan) {
   freeFan(fan);
 }
 
-// Moves a fan to larger memory.
+// A fan consists of neighbouring triangles around a vertex; their other corners are its outer
+// vertices. When there is no room for more of them, this function moves the fan to a larger piece
+// of memory, with room for `count` outer vertices. Returns the fan's new index.
 int32_t dotLevelMesh::grow(int32_t vertex, int32_t fan, int32_t count) {
   const int32_t grown = newFan(count);
   const uint8_t size = fans_[grown].size;
@@ -186,7 +190,7 @@ namespace {
 
 using Spoke = dotLevelMesh::Spoke;
 
-// Finds triangles around a vertex by one of their other vertices.
+// Finds triangles around a vertex by one of their two other vertices.
 class Spokes {
  public:
   explicit Spokes(std::vector<Spoke>* spokes) : spokes_(*spokes) {
@@ -198,8 +202,9 @@ class Spokes {
     }
   }
 
-  // Returns a triangle of the group that has `outer` on the given side and isn't in a fan yet, or
-  // null. Marks it as taken.
+  // Each triangle around the vertex is given by its two other vertices, `start` and `end`. Returns
+  // a triangle of the group in which `outer` is the one that `side` chooses, or null. Only
+  // considers triangles that aren't in a fan yet, and marks the result as taken.
   const Spoke* take(int32_t group, int32_t Spoke::*side, int32_t outer) {
     const auto isNext = [=](const Spoke& s) {
       return s.*side == outer && !s.isTaken && s.group == group;
@@ -254,7 +259,8 @@ void dotLevelMesh::linkSpokes(int32_t vertex) {
         start = before->start;
         ring_.push_back(start);
       }
-      // The vertices found backwards belong in front, in reverse order.
+      // The search went forwards first and then backwards from the first triangle. The vertices
+      // that were found backwards belong in front, in reverse order.
       std::rotate(ring_.begin(), ring_.begin() + forward, ring_.end());
       std::reverse(ring_.begin(), ring_.end() - forward);
     }
@@ -271,8 +277,9 @@ void dotLevelMesh::linkSpokes(int32_t vertex) {
 
 namespace {
 
-// Returns the index of `removed` in a fan if it stands between `before` and `after`, otherwise
-// kNone.
+// A fan consists of neighbouring triangles around a vertex; their other corners are its outer
+// vertices. Returns the index of the outer vertex `removed` if its neighbours in the fan are
+// `before` and `after`, otherwise kNone.
 int32_t findPlace(const dotLevelMesh::Fan& fan, int32_t removed, int32_t before, int32_t after) {
   constexpr int32_t kNone = dotLevelMesh::kNone;
   const std::span<const int32_t> outer = fan.outer();
@@ -287,7 +294,9 @@ int32_t findPlace(const dotLevelMesh::Fan& fan, int32_t removed, int32_t before,
 
 }  // namespace
 
-// Whether the vertex has an open fan of the group that begins or, with `atEnd`, ends with `outer`.
+// A fan is a chain of neighbouring triangles around a vertex; it is open if it doesn't go all the
+// way round. Returns whether the vertex has an open fan in this group that begins or, if `atEnd` is
+// set, ends at the vertex `outer`.
 bool dotLevelMesh::hasOpenFan(int32_t vertex, int32_t group, int32_t outer, bool atEnd) const {
   for (int32_t f = vertices[vertex].fan; f != kNone; f = fans_[f].next) {
     const Fan& fan = fans_[f];
@@ -350,8 +359,8 @@ void dotLevelMesh::exchange(int32_t vertex, std::span<const Spoke> old,
   linkSpokes(vertex);
 }
 
-// Most new triangles are soon removed again. So before the list grows, the removed ones are dropped
-// from it.
+// Adds a new triangle to the list of those that apply() will add to the octree. Most new triangles
+// are soon removed again, so those are dropped from the list before it grows.
 void dotLevelMesh::make(const Triangle& triangle) {
   if (triangles_.size() == triangles_.capacity()) {
     std::erase_if(triangles_, [this](const Triangle& t) { return isRemoved(t); });

@@ -40,9 +40,9 @@ class dotLevelMesh {
     bool has(int32_t vertex) const { return vertex >= begin && vertex < end; }
   };
 
-  // Triangles of one group that share a vertex, in counter-clockwise order. Each triangle lies
-  // between two successive outer vertices; in a closed fan there is also one between the last and
-  // the first.
+  // A fan: triangles of one group around a common vertex, in counter-clockwise order. Each triangle
+  // lies between two successive outer vertices; in a closed fan there is also one between the last
+  // and the first.
   struct Fan {
     int32_t next;  // next fan of the same vertex, or kNone
     int32_t group;
@@ -59,7 +59,8 @@ class dotLevelMesh {
     int32_t vertices[3];
     int32_t group;
   };
-  // A triangle as seen from one of its vertices: the other two vertices, counter-clockwise.
+  // A triangle as seen from one of its vertices: the other two vertices (`start` and `end`),
+  // counter-clockwise.
   struct Spoke {
     int32_t start, end;
     int32_t group;
@@ -68,8 +69,8 @@ class dotLevelMesh {
     bool operator==(const Spoke&) const = default;
   };
 
-  // Reads all triangles of the level. If `coord` isn't null, reads only the triangles at this
-  // position and its neighbours, and `coord` gets the index 0.
+  // Reads all triangles of the LODs with this near distance. If `coord` isn't null, reads only the
+  // triangles at this position and its neighbours, and `coord` gets the index 0.
   dotLevelMesh(dotOctree* octree, float distance, const dotCoord* coord = nullptr);
   dotLevelMesh(const dotLevelMesh&) = delete;
 
@@ -79,23 +80,27 @@ class dotLevelMesh {
   template <class Visit>
   void forEachTriangle(Visit visit) const;
 
-  // Replaces the outer vertex `removed` by `others` in a fan of `vertex` that belongs to `group`.
-  // `before` and `after` are its neighbours in the fan, or kNone at the end of an open fan. Returns
-  // false and changes nothing if there is no such fan or if fans would have to be joined.
+  // Changes a fan, which consists of neighbouring triangles around `vertex`; their other corners
+  // are the outer vertices. Replaces the outer vertex `removed` by `others` in a fan that belongs
+  // to `group`. `before` and `after` are its neighbours in the fan, or kNone at the end of an open
+  // fan. Returns false and changes nothing if there is no such fan or if fans would have to be
+  // joined.
   bool replace(int32_t vertex, int32_t group, int32_t removed, int32_t before, int32_t after,
                std::span<const int32_t> others);
 
-  // Replaces any triangles in the fans of `vertex`: removes those in `old` and adds those in
-  // `made`.
+  // Replaces triangles around `vertex`: removes those in `old`, which must exist, and adds those in
+  // `made`. Then joins all triangles there to new fans (chains of neighbouring triangles).
   void exchange(int32_t vertex, std::span<const Spoke> old, std::span<const Spoke> made);
 
-  // Records a triangle that apply() adds to the octree. Doesn't change the fans.
+  // Stores a new triangle, which apply() will add to the octree. Doesn't enter it in the fans, the
+  // chains of neighbouring triangles around each vertex.
   void make(const Triangle& triangle);
 
-  // Removes a position with all its triangles. Doesn't change the fans of its neighbours.
+  // Removes a position with all its triangles. Doesn't change the fans of its neighbours, the
+  // chains of triangles around them.
   void remove(int32_t coord);
 
-  // Applies all changes to the octree.
+  // Changes the octree, too: deletes the triangles at removed positions and adds the new triangles.
   void apply();
 
   std::vector<Vertex> vertices;
@@ -132,7 +137,8 @@ class dotLevelMesh {
   float distance_;
   const dotCoord* centre_;  // null if the mesh contains the whole level
   bool isChanged_ = false;
-  // The octree's triangles when the mesh is built, later only new ones.
+  // In the constructor, all triangles that were read from the octree. Afterwards, the new triangles
+  // that apply() will add to the octree.
   std::vector<Triangle> triangles_;
   std::vector<dotVertex*> vertexRecords_;
   std::vector<dotGroup*> groups_;
@@ -142,8 +148,8 @@ class dotLevelMesh {
   std::vector<int32_t> ring_;
 };
 
-// Each triangle is in the fans of all its three vertices; only the one with the lowest index
-// reports it.
+// Calls `visit` with the three vertices of every triangle. Each triangle is in the fans of all
+// three; it is reported for the vertex with the lowest index.
 template <class Visit>
 void dotLevelMesh::forEachTriangle(Visit visit) const {
   for (int32_t first = 0; first < static_cast<int32_t>(vertices.size()); first++) {

@@ -71,8 +71,8 @@ class SegmentSearch {
   double found() const { return std::sqrt(best_); }
 
  private:
-  // Whether the cell can contain a position beside the segment that is nearer than the best one so
-  // far.
+  // Whether a cell of the octree can contain a position beside the segment that is nearer than the
+  // best one found so far.
   bool meets(const Cell& cell) const {
     const double start[] = {start_.x, start_.y, start_.z};
     const double along[] = {along_.x, along_.y, along_.z};
@@ -132,7 +132,8 @@ class PairSearch {
   }
 
  private:
-  // Whether a child can contain a position nearer than the second nearest one so far.
+  // Whether a child of the octree node can contain a position that is nearer than the second
+  // nearest one found so far.
   bool meets(const dotOctreeNode* node, int child) const {
     for (int axis = 0; axis < 3; axis++) {
       const double beyond = double{centre_->pos[axis]} - node->split[axis];

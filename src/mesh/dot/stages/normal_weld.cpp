@@ -17,9 +17,9 @@ struct Candidate {
   dmdVector normal;
 };
 
-// Moves the first candidate from `candidates` to `group`, and then every further one whose normal
-// is close to that of some member. Each candidate is compared only once, with the members found
-// before it.
+// Moves vertices with similar normals from `candidates` to `group`: the first one, and then each
+// one whose normal is close to that of some vertex in the group. Each is compared only once, with
+// the vertices that are in the group by then.
 void takeGroup(std::vector<Candidate>* candidates, std::vector<Candidate>* group) {
   group->clear();
   const auto left = std::remove_if(candidates->begin(), candidates->end(), [&](const Candidate& c) {

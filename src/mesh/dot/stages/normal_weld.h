@@ -16,8 +16,8 @@ void dotGroupSetNormalWeldAngle(float cosine);
 
 void dotGroupNormalWeldTriangles(dotOctree* octree, float distance);
 
-// These functions weld the normals below one octree node or at one position. Both return by how
-// many the number of vertices decreased.
+// These functions weld the normals of LODs with this near distance, below one octree node or at one
+// position. Both return by how many the number of vertices decreased.
 int32_t dotOctreeNormalWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
                                 dotStageProgress* progress);
 int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord);

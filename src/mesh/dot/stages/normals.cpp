@@ -28,7 +28,9 @@ void copyNamedData(dotVertex* target, const dotVertex* source) {
   dotVertexDataTableCopy(target->attributes, source->attributes);
 }
 
-// Returns the next triangle of a fan around `coord`, in one of the two directions, or null.
+// Returns the next triangle of a smooth fan around `coord`, or null if the fan ends at `triangle`.
+// With `forward` this is the neighbour at the edge that starts at `coord`, otherwise the neighbour
+// at the edge that ends there.
 dotTriangle* nextInFan(const dotTriangle* triangle, const dotCoord* coord, bool forward) {
   const int edge = (dotTriangleCornerAt(triangle, coord) + (forward ? 0 : 2)) % 3;
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -62,8 +64,9 @@ void calcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3
   normal[2] = static_cast<float>(sum.z);
 }
 
-// Whether only triangles of the current fan use the vertex. Triangles of earlier fans have other
-// vertices by now.
+// Whether only triangles of the current fan use the vertex, in LODs with this near distance. It is
+// enough to test that they are marked as TAKEN (in a fan): the triangles of earlier fans are marked
+// too, but they don't use this vertex any more, since they have got other ones.
 bool belongsToFan(const dotVertex* vertex, float distance) {
   for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
     if (ref->tag != DOT_REF_TRIANGLE) return false;
@@ -101,7 +104,8 @@ dotVertex* addVertexWithNormal(dotOctree* octree, const dotVertex* plain, const 
   return vertex;
 }
 
-// Moves the primitives of a group to the group with the same appearance but without normals.
+// Moves the triangles and other primitives of a group to another group with the same appearance,
+// whose vertices have no normals. That group is created if it is missing.
 void stripNormals(dotOctree* octree, dotGroup* group) {
   const uint8_t kind = group->kind & ~DOT_VERTEX_NORMAL;
   dotGroup* target = dotLodGetGroup(group->lod, group->appearance, kind);

@@ -19,11 +19,13 @@ void dotGroupSetNormaliseAngle(float cosine);
 void dotGroupNormalise(dotOctree* octree, float distance);
 void doGroupRemoveTriangleNormals(dotOctree* octree, float distance);
 
-// Adds the normals at one position. Returns the number of its fans minus 1, or 0 if it has none.
-// Call dotGroupClearRecords for its groups first.
+// Adds normals to the triangles at one position, in LODs with this near distance. Neighbours that
+// meet at less than the crease angle form a fan and share one normal. Returns the number of fans
+// minus 1, or 0 if there is none. Call dotGroupClearRecords for the groups of the triangles first.
 int dotCoordNormalise(dotOctree* octree, float distance, dotCoord* coord);
 
-// Collects one fan, starting with `triangle`, and gives it a normal. Only triangles with the mark 0
-// are included; their mark becomes 1.
+// Gives `triangle` and those of its neighbours around `coord` that meet at less than the crease
+// angle one common normal at this position. Only triangles are included that are in LODs with this
+// near distance and whose field `mark` is 0; it becomes 1.
 void dotTriangleGrowNormalFan(dotOctree* octree, float distance, dotTriangle* triangle,
                               dotCoord* coord);

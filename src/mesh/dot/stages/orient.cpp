@@ -16,7 +16,7 @@ constinit thread_local uint32_t dotLogicFlipMode = 0;
 
 namespace {
 
-// Bits in the marks of triangles.
+// Bits in dotTriangle::mark, which say how each triangle was found to face.
 enum : uint32_t {
   SAME = 0x1,      // same orientation as the first triangle of the section
   OPPOSITE = 0x2,  // together with SAME: the opposite orientation
@@ -26,7 +26,8 @@ enum : uint32_t {
 
 bool isOpposite(const dotTriangle* triangle) { return triangle->mark & OPPOSITE; }
 
-// Finds for each edge the only neighbour; null if the edge has none or more than one.
+// Finds for each edge of a triangle the neighbour there; null if the edge has no neighbour or more
+// than one.
 void getOnlyNeighbours(const dotTriangle* triangle, const dotNeighbour* only[3]) {
   int count[3] = {};
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -46,7 +47,8 @@ bool isClosed(const dotTriangle* section) {
   return true;
 }
 
-// Six times the volume of a closed section; positive if its first triangle faces outward.
+// Returns six times the volume of a closed section, which is a connected part of the mesh. Positive
+// if its first triangle faces outward.
 double volumeOf(const dotTriangle* section) {
   const dmdVector origin = dotCoordPosition(section->corners[0]->coord);
   double volume = 0;
@@ -60,9 +62,9 @@ double volumeOf(const dotTriangle* section) {
   return volume;
 }
 
-// Judges an open section by its outermost positions along each axis: the triangles there that are
-// roughly perpendicular to the axis vote. The result is positive if the first triangle faces
-// outward.
+// Judges an open section (a connected part of the mesh) by its outermost positions along each axis:
+// the triangles there that are roughly perpendicular to the axis vote. The result is positive if
+// the first triangle faces outward.
 int voteAtExtremes(const dotTriangle* section) {
   const dotCoord *low[3], *high[3];
   for (int axis = 0; axis < 3; axis++) low[axis] = high[axis] = section->corners[0]->coord;
@@ -161,7 +163,9 @@ int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode
     isOpposite(t) ? opposite++ : same++;
   }
 
-  // Either the triangles oriented like the first one are flipped, or all others.
+  // Either the triangles that are oriented like the first one (`seed`) are flipped, or all others.
+  // This says whether it is the former. Unless the flags in `mode` say otherwise, the smaller
+  // number of triangles is flipped.
   bool flipsSame = opposite > same;
   if (mode & DOT_FLIP_SEED) {
     flipsSame = true;

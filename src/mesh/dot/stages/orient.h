@@ -11,14 +11,16 @@ struct dotOctree;
 struct dotTriangle;
 
 enum dotFlipMode : uint32_t {
-  // Face outward, judged by the volume of the section or its outermost positions.
+  // Make each section (connected part of the mesh) face outward. Its volume or its outermost
+  // positions tell which side is outside.
   DOT_FLIP_CONVEX = 0x1,
   DOT_FLIP_SEED = 0x2,      // face opposite to the first triangle as it is now
   DOT_FLIP_PROGRESS = 0x4,  // report progress
   DOT_FLIP_ASK = 0x8,       // ask the user about each section
 };
 
-// Whether the user is asked about each section. Then all work must be done in one thread.
+// Whether the user is asked how to orient each section (connected part) of the mesh. Then all work
+// must be done in one thread.
 bool dotFlipIsAsked();
 
 // The flags DOT_FLIP_... for this thread. With the initial value 0, the majority of a section's
@@ -28,12 +30,13 @@ void dotGroupSetLogicFlipMode(bool convex);
 
 void dotGroupLogicFlipTriangles(dotOctree* octree, float distance);
 
-// Makes the section of one triangle face opposite to this triangle as it is now. Returns the number
-// of flipped triangles.
+// Turns the triangles of a section (a connected part of the mesh) so that `seed` faces the opposite
+// way and all others agree with it. Returns the number of flipped triangles.
 int dotGroupLogicFlipSeed(dotOctree* octree, dotTriangle* seed);
 
-// Orients the section of one triangle; `mode` are DOT_FLIP_... flags. The triangles must have the
-// mark 16 and get the mark 8. Returns the number of flipped triangles.
+// Gives all triangles in the section (connected part) of `seed` the same orientation; `mode` are
+// DOT_FLIP_... flags. The field `mark` of these triangles must be 16 (not visited yet) and becomes
+// 8 (finished). Returns the number of flipped triangles.
 int dotTriangleOrientSection(dotOctree* octree, dotTriangle* seed, uint32_t mode);
 
 // Marks the unvisited neighbours of a triangle with the orientation that they must have, and

@@ -18,8 +18,9 @@ void dotReferenceShelf::put() {
   });
 }
 
-// Each entry is the last element of its list. This list may itself have been put on the shelf
-// later.
+// put() has removed the references to primitives from the lists of the vertices. Puts them back.
+// Each list has an Entry as its last element, which holds the removed references. A later call of
+// put() may have removed this Entry, too; it is then in the list that another Entry holds.
 dotReferenceShelf::~dotReferenceShelf() {
   for (Entry& entry : entries_) {
     auto** place = reinterpret_cast<dmAttribute**>(static_cast<uint64_t>(entry.ref.link));

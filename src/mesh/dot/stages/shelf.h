@@ -1,5 +1,6 @@
-// Temporarily removes the references of finished levels from the lists at the vertices. Otherwise
-// the stages that make the next level would search through them again and again.
+// Every vertex has a list of references to the primitives that use it. This class temporarily
+// removes the references to primitives of finished levels of detail. Otherwise the stages that make
+// the next level would search through them again and again.
 //
 //   dotReferenceShelf shelf(octree);
 //   ... finish a level ...
@@ -25,7 +26,8 @@ class dotReferenceShelf {
   void put();  // removes all references that exist now
 
  private:
-  // Stands in the list of a vertex instead of its references while these are on the shelf.
+  // When put() removes the references from a vertex's list, it leaves this single element there.
+  // The element keeps the removed references, so that they can be restored.
   struct Entry {
     dmAttribute ref;
     dmAttribute* references;  // newest first

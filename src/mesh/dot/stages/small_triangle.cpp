@@ -44,7 +44,7 @@ bool queueIfSmall(const dotTriangle* triangle, dotQueue* queue) {
   return true;
 }
 
-// A triangle with one corner moved to `point`.
+// What becomes of a triangle when the position `corner` moves to `point`.
 struct Moved {
   Moved(const dotTriangle* triangle, const dotCoord* corner, const float point[3]) {
     for (int i = 0; i < 3; i++) {
@@ -83,8 +83,8 @@ int shortEdge(const dotTriangle* triangle) {
   return lengths[edge] <= settings.squared && 1e4 * lengths[edge] <= others ? edge : -1;
 }
 
-// Whether the edge a-b can be collapsed to `point` without turning a triangle over or folding the
-// mesh onto itself.
+// Whether the edge a-b can be collapsed to `point` in LODs with this near distance without turning
+// a triangle over or folding the mesh onto itself.
 bool canCollapse(float distance, const dotCoord* a, const dotCoord* b, const float point[3]) {
   if (dotCoordJoinFolds(distance, a, b)) return false;
   const auto staysAt = [&](const dotCoord* coord, const dotCoord* other) {
@@ -106,7 +106,7 @@ void dotGroupSetThinTriangleTolerance(float tolerance, float maxPercent) {
 
 float dotTriangleThinMeasure(const float a[3], const float b[3], const float c[3],
                              float edges[3][3], float lengths[3], int32_t order[3]) {
-  // Double precision is necessary: the height results from a small difference of large products.
+  // Compute in double precision: the height results from a small difference of large products.
   const float* corners[3] = {a, b, c};
   dmdVector sides[3];
   double squares[3];
@@ -140,8 +140,8 @@ int dotTriangleCollapseThin(dotOctree* octree, dotTriangle* triangle, uint32_t f
   if (!behindA && (!behindB || dotTriangleIsThin(behindB))) return 0;
   if (!behindB && dotTriangleIsThin(behindA)) return 0;
 
-  // If one of the two neighbours is missing, the short edge ends at a boundary. That end stays
-  // where it is.
+  // If one of the two neighbours is missing, the short edge ends at a boundary. The position at the
+  // boundary stays, and the other one moves there. Otherwise both move to the middle.
   float point[3];
   for (int i = 0; i < 3; i++) {
     point[i] = !behindB   ? b->pos[i]
@@ -262,7 +262,7 @@ bool dotEdgeSplitIsThick(float distance, const dotCoord* a, const dotCoord* b, c
     if (!Moved(triangle, a, point).isThick(bound) || !Moved(triangle, b, point).isThick(bound)) {
       return false;
     }
-    // The split would create an edge that exists already.
+    // Don't split if that would create an edge that exists already.
     if (tip && dotCoordFindEdgeTriangle(distance, tip, thirdCorner(triangle, a, b))) return false;
   }
   return true;

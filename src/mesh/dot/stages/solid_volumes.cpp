@@ -14,11 +14,13 @@ namespace {
 
 using Corners = std::array<int32_t, 3>;  // indices of three positions
 
-// Returns the index that is stored in the mark of a position, or -1 if there is none.
+// Returns the number of a position, which is stored in its field `mark` from bit 1 on, or -1 if it
+// has none.
 int32_t markedNumber(const dotCoord* coord) { return static_cast<int32_t>(coord->mark >> 1) - 1; }
 
-// Returns the first position of a part. While parts are being joined, `earlier` leads from each
-// position to an earlier one of the same part, and from the first one to itself.
+// Returns the first position of the connected part to which `coord` belongs. While parts are being
+// joined, `earlier` leads from each position to an earlier one of the same part, and from the first
+// one to itself.
 int32_t findFirst(std::vector<int32_t>* earlier, int32_t coord) {
   std::vector<int32_t>& e = *earlier;
   while (e[coord] != coord) coord = e[coord] = e[e[coord]];
@@ -68,8 +70,9 @@ void dotSolidVolumes::measure(size_t coords, PositionOf positionOf,
     surface.area += length(area);
     parts_[part].volume += dot(a, area);
   });
-  // The greatest vector sum of a closed part, relative to its area. It is far above the rounding
-  // errors of single precision.
+  // The triangles of a closed surface, as vectors, add up to 0. This is the greatest sum, relative
+  // to the area, at which a part still counts as closed. It is far above the rounding errors of
+  // single precision.
   constexpr double kClosed = 1e-5;
   constexpr double kLeast = 0.5;
   for (size_t i = 0; i < parts_.size(); i++) {
@@ -114,7 +117,8 @@ void dotSolidVolumes::measure(const dotOctree* octree, float distance) {
 bool dotSolidVolumes::allowJoin(float distance, const dotCoord* goes, const dotCoord* stays) {
   const int32_t number = markedNumber(goes);
   if (parts_.empty() || number < 0) return true;
-  // The volume between the triangles and the position to which they move.
+  // Compute the volume that the solid loses: that between the triangles at `goes` and the position
+  // `stays`.
   const dmdVector origin = dotCoordPosition(stays);
   double lost = 0;
   for (const dotTriangle* triangle : dotTrianglesAt(goes, distance)) {

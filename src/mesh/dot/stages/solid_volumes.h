@@ -12,19 +12,21 @@ class dotLevelMesh;
 
 class dotSolidVolumes {
  public:
-  // Finds the connected parts of the mesh and their volumes. For a dotLevelMesh, a position is
-  // identified by its index there. For an octree, positions are numbered, and the numbers are
-  // stored in their marks from bit 1 on; these bits must be clear before.
+  // Finds the connected parts of the mesh and their volumes, with which later changes are compared.
+  // For a dotLevelMesh, a position is identified by its index there. For an octree, positions are
+  // numbered, and the numbers are stored in their field `mark` from bit 1 on; these bits must be
+  // clear before.
   void measure(const dotLevelMesh& mesh);
   void measure(const dotOctree* octree, float distance);
 
-  // Whether the solid keeps at least half of its original volume if `goes` is merged into `stays`.
-  // If so, the change is recorded as made. Always true if the surface isn't closed or measure()
-  // wasn't called.
+  // Whether the solid keeps at least half of its original volume if `goes` is merged into `stays`,
+  // in LODs with this near distance. If so, the change is recorded as made. Always true if the
+  // surface isn't closed or measure() wasn't called.
   bool allowJoin(float distance, const dotCoord* goes, const dotCoord* stays);
 
-  // Like allowJoin(), but for any change of the triangles around a position. `volume` is six times
-  // the volume that the solid gains.
+  // Whether the solid keeps at least half of its original volume if the triangles around a position
+  // are changed. If so, the change is recorded as made. `volume` is six times the volume that the
+  // solid gains.
   bool allowChange(int32_t coord, double volume);
 
  private:

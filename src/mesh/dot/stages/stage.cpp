@@ -29,7 +29,8 @@ void dotStageReport(const char* format, ...) {
   dpgPrint("%s", text);
 }
 
-// Only the main thread updates the display. While it waits for other threads, it does so for them.
+// Updates the progress display. Only the main thread may do that; while it waits for other threads,
+// it does so for them.
 void dotStageProgress::update() {
   if (!dpgKeptMessages) dpgDriver.progressUpdate();
 }
@@ -54,7 +55,9 @@ void dotQueue::removeFirst() {
   heap_.pop_back();
 }
 
-// Dropped candidates are removed only when they reach the front of the heap.
+// Returns the cheapest candidate (a position in the queue, with its cost), or null if there is
+// none. Candidates that were removed with drop() are still in the heap; they are taken out when
+// they reach its front.
 const dotCandidate* dotQueue::first() {
   while (!heap_.empty() && !heap_.front().candidate->coord) removeFirst();
   return heap_.empty() ? nullptr : heap_.front().candidate;

@@ -42,7 +42,7 @@ enum dotStage : int32_t {
   DOT_STAGE_REDUCE_EDGES = 8,
 };
 
-// The stage that is running in this thread.
+// The step of cleaning up or reducing a mesh that is running in this thread, or DOT_STAGE_NONE.
 extern constinit thread_local dotStage dotOptimiseStage;
 
 class dotStageScope {
@@ -55,7 +55,8 @@ class dotStageScope {
   dotStageScope(const dotStageScope&) = delete;
 };
 
-// These functions print only if DOT_MONITOR_STAGES is on.
+// dotStageReport prints messages about a stage, but only if DOT_MONITOR_STAGES is on.
+// dotStageIsReported returns whether it is.
 bool dotStageIsReported();
 void dotStageReport(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
@@ -169,8 +170,8 @@ class dotQueue {
 
   dotCandidate* add(dotCoord* coord, float cost);
 
-  // Removes a candidate from anywhere in the queue, in constant time. Don't use the pointer
-  // afterwards.
+  // Removes a candidate (a position with its cost) from anywhere in the queue, in constant time.
+  // Don't use the pointer afterwards.
   void drop(dotCandidate* candidate) {
     assert(candidate->coord);
     candidate->coord = nullptr;

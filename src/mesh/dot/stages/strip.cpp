@@ -1,6 +1,6 @@
 // A greedy algorithm that follows the neighbour links: first it builds fans where many triangles
-// share a vertex, then strips, then short fans, and the remaining triangles become single records.
-// Lines are joined end to end.
+// share a vertex, then strips, then short fans. Each triangle that remains gets a record (dotStrip)
+// of its own. Lines are joined end to end.
 //
 // While a group is arranged, the mark of a free triangle counts its neighbours that are still free.
 // The top byte distinguishes triangles of the strip or fan being built (kMember) and those that
@@ -27,7 +27,8 @@ constexpr uint32_t kCountMask = 0x00FFFFFF;
 constexpr uint32_t kConsumed = 0xFFFFFFFF;
 constexpr uint32_t kLineFree = 0x5AFE5AFE;
 constexpr uint32_t kLineConsumed = 0xDEADDEAD;
-// A polyline looks for a good end within this last fraction of the strip size.
+// When a polyline comes near its greatest length, it looks for a vertex at which it can end well
+// (see dotPolylineNextLine). This is the length of that last part, relative to the greatest length.
 constexpr float kEndFraction = 0.1f;
 
 struct Settings {
@@ -60,8 +61,8 @@ dotTriangle* across(const dotTriangle* triangle, int edge) {
   return nullptr;
 }
 
-// Returns the edge of `triangle` that it shares with edge `edge` of its neighbour `from`, or -1 if
-// there is none.
+// Two triangles share edge `edge` of the triangle `from`. Returns the number that this edge has in
+// `triangle`, or -1 if they don't share it.
 int backEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
   const dotVertex* begin = from->corners[(edge + 1) % 3];
   const dotVertex* end = from->corners[edge];
@@ -74,8 +75,8 @@ int backEdge(const dotTriangle* triangle, const dotTriangle* from, int edge) {
   return -1;
 }
 
-// Extends the strip beyond its last triangle, which was entered across `edge` of `from`, by turning
-// left and right in alternation.
+// Extends a strip beyond its last triangle by turning left and right in alternation. The last
+// triangle was entered across edge `edge` of the triangle `from`.
 void extend(Candidate* candidate, const dotTriangle* from, int edge) {
   std::vector<dotTriangle*>& triangles = candidate->triangles;
   bool turn = (triangles.size() % 2 == 1) != (candidate->parity == 1);
@@ -118,8 +119,9 @@ void buildCandidate(Candidate* candidate, dotTriangle* seed, const dotNeighbour*
   extend(candidate, second, backEdge(second, seed, first->edge));
   unmark(triangles);
 
-  // The first turn of a strip must have parity 1. Reversing a strip changes the parity if the
-  // number of triangles is odd.
+  // A strip turns left and right in alternation. The direction of its first turn isn't stored, so
+  // this must always be the same one (parity 1). Reversing a strip with an odd number of triangles
+  // changes the direction. If the number is even, the last triangle is removed first.
   if (candidate->parity == 1) return;
   if (triangles.size() % 2 == 0) triangles.pop_back();
   candidate->parity = 1;
@@ -174,8 +176,9 @@ void pushSingle(dotGroup* group, dotTriangle* triangle) {
   dotTriangleConsume(triangle);
 }
 
-// Collects the triangles around `vertex`, starting from `triangle`. With `back` 2 it crosses the
-// edges that end at the vertex, with 0 those that start there.
+// Walks round `vertex` from triangle to triangle, starting from `triangle`, and collects those that
+// aren't in a strip or fan yet. With `back` 2 the walk crosses the edges that end at the vertex,
+// with 0 those that start there, which is the opposite direction.
 void collectFan(dotTriangle* triangle, const dotVertex* vertex, int back,
                 std::vector<dotTriangle*>* members) {
   while (true) {
@@ -230,7 +233,8 @@ void buildLineRecords(dotGroup* group) {
 
 void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, int32_t stripSize,
                               int32_t fanSize) {
-  // Far beyond any useful value, but small enough that sums don't overflow.
+  // Greatest length of a strip, in vertices: far beyond any useful value, but small enough that
+  // sums don't overflow.
   constexpr int32_t kLongest = 1 << 24;
   settings = {fans != 0, strips != 0, polylines != 0, std::clamp(stripSize, 0, kLongest), fanSize};
 }
@@ -270,7 +274,8 @@ void dotGroupBuildTriangleRecords(dotGroup* group) {
 
 namespace {
 
-// Builds a fan around `vertex`. `fan` is a buffer that is reused for all fans.
+// Records the triangles around `vertex` as a fan and returns the record. Returns null if there are
+// fewer than `minimum` triangles. `fan` is a buffer that is reused for all fans.
 dotStrip* buildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t minimum,
                    std::vector<dotTriangle*>* fan) {
   fan->clear();
@@ -315,8 +320,9 @@ dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t
 
 namespace {
 
-// Builds the best strip through a triangle and cuts it into pieces. `buffers` are reused for all
-// strips.
+// Builds the longest strip that contains the triangle `seed`, and cuts it into pieces of the length
+// that dotSetOptimiseParameters has set. Returns the list of pieces, or null if the triangle can't
+// be joined to any other. `buffers` are reused for all strips.
 dotStrip* buildStrip(dotTriangle* seed, Candidate buffers[2]) {
   Candidate* best = &buffers[0];
   Candidate* next = &buffers[1];
@@ -408,8 +414,9 @@ dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaini
 }
 
 // Returns the next line of a polyline, or null to end it. Chooses the line so that the rest can be
-// drawn with few polylines: in the middle of a polyline it prefers vertices with an even number of
-// free lines, near the end those with an odd number.
+// drawn with few polylines. This depends on how many free lines (lines that aren't in a polyline
+// yet) a vertex has: in the middle of a polyline, vertices with an even number are preferred, near
+// the end those with an odd number.
 dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uint32_t length,
                              uint32_t remaining) {
   const auto size = static_cast<uint32_t>(settings.stripSize);
@@ -419,8 +426,9 @@ dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uin
   if (!middle && vertex->degree % 2 == 0) return nullptr;
 
   dotLine* even = nullptr;  // line to the vertex with the smallest even degree
-  // The line to the vertex with the largest odd degree or, near the end of the polyline, with the
-  // smallest.
+  // The best line so far to a vertex with an odd number of free lines, which are lines that aren't
+  // in a polyline yet. In the middle of the polyline, the vertex with the greatest number is the
+  // best, near the end the one with the smallest.
   dotLine* odd = nullptr;
   int32_t evenDegree = 0;
   int32_t oddDegree = 0;

@@ -14,7 +14,8 @@
 
 namespace {
 
-// Cosine of 26 degrees, for the normals of triangles that cover each other.
+// Smallest cosine of the angle between the normals of two triangles that lie on top of each other:
+// 26 degrees.
 constexpr float kCosCovering = 0.9f;
 
 constinit thread_local dotWeldParameters settings;
@@ -23,15 +24,16 @@ bool runsAlong(const dotTriangle* triangle, const dotCoord* p, const dotCoord* q
   return triangle->corners[(dotTriangleCornerAt(triangle, p) + 1) % 3]->coord == q;
 }
 
-// Whether the triangles at two edges would cover each other if the edges were merged. `aRunsAlong`
-// and `bRunsAlong` say whether each triangle runs along its edge in the common direction.
+// Whether the triangles at two boundary edges would lie on top of each other if the edges were
+// merged. `aRunsAlong` says whether the corners of `a` follow each other in the direction of the
+// merged edge, `bRunsAlong` the same for `b`.
 bool coverEachOther(const dotTriangle* a, bool aRunsAlong, const dotTriangle* b, bool bRunsAlong) {
   const float *n = dotTriangleNormal(a), *m = dotTriangleNormal(b);
   return aRunsAlong == bRunsAlong && n[0] * m[0] + n[1] * m[1] + n[2] * m[2] >= kCosCovering;
 }
 
-// A crack between the boundary edge from some position p to q and the edge a-b beside it, which has
-// the same direction.
+// A crack in the mesh: the boundary edge from a given position to q on one side, and the edge a-b
+// on the other. Both have the same direction.
 struct Crack {
   dotCoord* q = nullptr;
   dotCoord* a = nullptr;
@@ -39,7 +41,8 @@ struct Crack {
   double cost = 0;
 };
 
-// Looks for a crack beside a boundary edge that starts at p. Returns false if there is none.
+// Looks in LODs with this near distance for a crack between a boundary edge that starts at p and
+// another edge beside it. Returns false if there is none.
 bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
                const dotWeldParameters& parameters, Crack* crack) {
   dotCoord* q = edge.end;
@@ -53,8 +56,8 @@ bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundary
   if (dot(dotCoordPosition(b) - dotCoordPosition(a), along) < 0) std::swap(a, b);
   if (p == b || q == a) return false;
 
-  // The triangles must lie on the outer sides of the crack, not inside it and not on top of each
-  // other.
+  // There is no crack between the edges p-q and a-b if the triangle at one of them lies between
+  // both edges, or if their two triangles lie on top of each other.
   const dotTriangle* other = dotCoordFindEdgeTriangle(distance, a, b);
   if (coverEachOther(edge.triangle, runsAlong(edge.triangle, p, q), other,
                      runsAlong(other, a, b)) ||
@@ -151,7 +154,8 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
 
 namespace {
 
-// Reverses the operations of a walk, so that they start at its far end.
+// Reverses the list of operations that close a crack, so that they begin at its other end. `p` and
+// `a` are the positions on the two boundaries at which the list has begun so far.
 void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a) {
   for (dotWeldOperation& o : *operations) {
     if (o.type == DOT_WELD_INSERT) {
@@ -170,11 +174,13 @@ void reverse(std::vector<dotWeldOperation>* operations, dotCoord* p, dotCoord* a
   std::reverse(operations->begin(), operations->end());
 }
 
-// Carries out the operations that a walk has planned. An operation that would turn a triangle over
-// or put a third triangle on an edge is left out, so the crack stays open there.
+// Closes a crack: carries out the operations that a walk along it has planned (weld_walk.h). An
+// operation that would turn a triangle over or put a third triangle on an edge is left out, so the
+// crack stays open there.
 class Zipper {
  public:
-  // `first` and `second` are the last positions reached on the two boundaries.
+  // `first` and `second` are the positions on the two boundaries of the crack from which the
+  // operations go on. The LODs with the near distance `distance` are changed.
   Zipper(dotOctree* octree, float distance, dotCoord* first, dotCoord* second)
       : octree_(octree), distance_(distance), first_(first), second_(second) {}
 
@@ -217,9 +223,9 @@ class Zipper {
   std::vector<dotCoord*> changed;  // positions at which the caller looks for further cracks
 
  private:
-  // Returns the next position on a boundary after `from`. On a closed boundary the last operations
-  // return to the first edges, which have been split by then. So the next position there is the one
-  // of the first operation.
+  // Returns the next position on a boundary after `from`, which is normally `to`. On a closed
+  // boundary the last operations return to the first edges, which have been split by then. So the
+  // next position there is the one of the first operation.
   dotCoord* next(const dotCoord* from, dotCoord* to) const {
     return start_ && !dotCoordFindEdgeTriangle(distance_, from, to) ? start_ : to;
   }
@@ -244,15 +250,15 @@ class Zipper {
     changed.push_back(middle);
   }
 
-  // Moves a position. Returns the position at the new place, or `coord` itself if it can't be
-  // moved.
+  // Moves a position to `pos`. Returns the position at the new place, or `coord` itself if it can't
+  // be moved.
   dotCoord* move(dotCoord* coord, const float pos[3]) {
     dotCoord* target = dotOctreeAddCoord(octree_, pos);
     return target && joinInto(target, coord) ? target : coord;
   }
 
-  // Merges two positions, in whichever direction is possible. Returns the one where `source` is
-  // afterwards.
+  // Merges two positions: `source` into `target` or, if that isn't possible, the other way round.
+  // Returns the position at which `source` is afterwards.
   dotCoord* join(dotCoord* target, dotCoord* source) {
     if (joinInto(target, source)) return target;
     if (joinInto(source, target)) replaced_.push_back({target, source});
@@ -272,7 +278,8 @@ class Zipper {
   // Returns the position that has replaced `coord`, if it was merged into another one, else
   // `coord`.
   dotCoord* current(dotCoord* coord) const {
-    // The number of merges to check. Operations don't refer to positions that were merged earlier.
+    // Only search this many of the latest merges. Nobody asks for a position that was merged
+    // earlier, since no operation uses it any more.
     constexpr size_t kNamedLater = 8;
     for (size_t i = replaced_.size() - std::min(replaced_.size(), kNamedLater);
          i < replaced_.size(); i++) {
@@ -281,8 +288,9 @@ class Zipper {
     return coord;
   }
 
-  // The triangles at an edge. Triangles that also have a corner at `apex` aren't counted, since
-  // they collapse.
+  // What edge() finds at the edge p-q: the number of its triangles. Triangles that also have a
+  // corner at `apex` don't count, since they collapse when `apex` is merged with an end of the
+  // edge.
   struct Edge {
     int count = 0;
     const dotTriangle* triangle = nullptr;
@@ -304,14 +312,16 @@ class Zipper {
   }
 
   // Whether two edges can be merged: together they may have at most two triangles, which must not
-  // cover each other.
+  // lie on top of each other.
   static bool canShare(const Edge& a, const Edge& b) {
     if (a.count == 0 || b.count == 0) return true;
     if (a.count + b.count > 2) return false;
     return !coverEachOther(a.triangle, a.runsAlong, b.triangle, b.runsAlong);
   }
 
-  // Whether the edges from two positions to common neighbours can be merged.
+  // When two positions are merged, the edges from both to a common neighbour become one edge.
+  // Returns false if such an edge would have more than two triangles, or two that lie on top of
+  // each other.
   bool edgesCanMeet(const dotCoord* a, const dotCoord* b) const {
     const dotCoord* quiet = b->corners < a->corners ? b : a;
     const dotCoord* other = quiet == b ? a : b;

@@ -21,18 +21,22 @@ void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, f
 
 void dotGroupWeldTriangles(dotOctree* octree, float distance);
 
-// The steps of dotGroupWeldTriangles; `run` is its state (weld_walk.h).
+// The functions below are the steps of dotGroupWeldTriangles, which closes cracks in the LODs with
+// the near distance `distance`. `run` is the state of this work and contains a queue of positions
+// with cracks (weld_walk.h).
 //
 // dotCoordWeld looks for the best crack at a position. It closes the crack and returns 1 if
 // `immediate` is set and no queued crack is cheaper; otherwise it queues the position.
 int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immediate,
                  dotWeldRun* run);
-// Like dotCoordWeld with `immediate` set, but for callers without a dotWeldRun.
+// Closes the best crack that LODs with this near distance have at a position, at once, for callers
+// without a dotWeldRun. Returns 1, or 0 if nothing could be closed.
 int dotCoordWeldOnce(dotOctree* octree, float distance, dotCoord* coord);
 void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* node,
                        dotWeldRun* run);
 
-// Closes the crack between the boundary edges p-q and a-b, which have the same direction, and
-// continues along both boundaries. Returns 1, or 0 if nothing could be done.
+// In LODs with this near distance, closes the crack between the boundary edges p-q and a-b, which
+// have the same direction, and continues along both boundaries. Returns 1, or 0 if nothing could be
+// done.
 int dotWeldZip(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
                dotCoord* b, dotWeldRun* run);

@@ -10,14 +10,15 @@
 
 namespace {
 
-// Factor for the join distance. Without it, some triangles that remain would be slightly thinner
-// than this distance.
+// Positions are merged if they are closer than the join distance, multiplied by this. Without this
+// factor, some of the remaining triangles would be slightly thinner than the join distance.
 constexpr double kJoinSlack = 1.1;
 
 // Cosine of 110 degrees; a boundary that turns by more isn't followed.
 constexpr double kCosBack = -0.34;
 
-// Bits in the marks of positions that the walk has passed on the first and on the second boundary.
+// Bits in dotCoord::mark for positions that ZipWalk has already passed on its way along the two
+// boundaries of a crack: kPassedA on the first boundary, kPassedB on the second one.
 constexpr uint64_t kPassedA = uint64_t{1} << 62;
 constexpr uint64_t kPassedB = uint64_t{1} << 63;
 
@@ -81,8 +82,8 @@ class ZipWalk {
     }
   }
 
-  // Chooses the operation at the ends of the current edges. Returns false if the boundaries diverge
-  // here.
+  // Chooses what to do with the next positions of the two boundaries: insert, move or merge them.
+  // Returns false if the boundaries diverge here.
   bool choose(dotWeldOperation* operation) const {
     if (dotTriangleExists(distance_, p_, q_, b_) || dotTriangleExists(distance_, q_, a_, b_)) {
       return false;
@@ -168,7 +169,8 @@ class ZipWalk {
     }
   }
 
-  // Stops the walk if the boundaries diverge, or if a third boundary runs closer to the second one.
+  // Decides whether the walk along the two boundaries of a crack goes on. It stops if the
+  // boundaries diverge, or if a third boundary is nearer to the second one than the first one is.
   void check() {
     const dmdVector a = dotCoordPosition(a_), e = dotCoordPosition(b_) - a;
     const dmdVector p = dotCoordPosition(p_), q = dotCoordPosition(q_);
@@ -230,8 +232,8 @@ dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord
 
 namespace {
 
-// The offset of a point from an edge, perpendicular to `direction`. It is measured from the end of
-// the edge that is nearer along this direction.
+// Returns the offset of a point from the edge p-q, perpendicular to `direction`. It is measured
+// from the end of the edge that is nearer along this direction.
 dmdVector offset(const dmdVector& from, const dotCoord* p, const dotCoord* q,
                  const dmdVector& direction) {
   const dmdVector toP = from - dotCoordPosition(p), toQ = from - dotCoordPosition(q);

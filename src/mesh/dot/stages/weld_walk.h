@@ -12,7 +12,7 @@ struct dotCoord;
 struct dotOctree;
 struct dotTriangle;
 
-// See dotGroupSetWeldParameters.
+// The parameters of point welding, which dotGroupSetWeldParameters (weld.h) explains.
 struct dotWeldParameters {
   float weldDist = 0.001f;
   float joinDist = 0.0001f;
@@ -20,8 +20,8 @@ struct dotWeldParameters {
   float cosFollow = 0.7071f;  // cosine of 45 degrees
 };
 
-// The state of one run of the point welding. The mark of a position is a pointer to its entry in
-// the queue.
+// The state of one run of the point welding. During the run, dotCoord::mark holds a pointer to the
+// position's entry in the queue.
 struct dotWeldRun {
   explicit dotWeldRun(dotOctree* octree);  // clears the marks of all positions
 
@@ -29,8 +29,8 @@ struct dotWeldRun {
   dotQueue queue;
   dotStageProgress progress;
 
-  // Limits the total work. Normally welding ends by itself, but some meshes would be changed at the
-  // same places again and again.
+  // Number of operations that this run may still carry out. Normally welding ends by itself, but
+  // some meshes would be changed at the same places again and again.
   int64_t operationsLeft;
 };
 
@@ -48,16 +48,16 @@ struct dotWeldOperation {
   float pos[3];
 };
 
-// Walks along both boundaries, starting from the edges p-q and a-b, which have the same direction,
-// and appends the necessary operations. Returns true if it came back to its start, as on closed
-// boundaries.
+// Walks along both boundaries of a crack in LODs with this near distance, starting from the edges
+// p-q and a-b, which have the same direction, and appends the operations that close it. Returns
+// true if it came back to its start, as on closed boundaries.
 bool dotWeldZipWalk(dotOctree* octree, float distance, dotCoord* p, dotCoord* a, dotCoord* q,
                     dotCoord* b, const dotWeldParameters& parameters,
                     std::vector<dotWeldOperation>* operations);
 
-// Returns the other end of that boundary edge at `at` which best continues the direction from p to
-// q, or null if there is none. With `eitherWay` the edge may also point backwards, but it must be
-// nearly parallel to p-q.
+// Among the boundary edges that start at `at`, in LODs with this near distance, finds the one that
+// best continues the direction from p to q. Returns its other end, or null if there is none. With
+// `eitherWay` the edge may also point backwards, but it must be nearly parallel to p-q.
 dotCoord* dotCoordNextBoundary(float distance, const dotCoord* p, const dotCoord* q, dotCoord* at,
                                bool eitherWay, const dotWeldParameters& parameters);
 

@@ -13,8 +13,8 @@
 
 namespace {
 
-// A point of a mark: x runs from the tip along the leader, relative to the length of the mark; y
-// runs across, relative to its width.
+// A point in the drawing of an arrow head or another mark: x runs from the tip along the leader
+// line, relative to the length of the mark; y runs across, relative to its width.
 using Point = double[2];
 using Shape = std::span<const Point>;
 
@@ -30,7 +30,7 @@ constexpr Point kSlash[] = {{-0.5, -0.5}, {0.5, 0.5}};
 constexpr Point kStep[] = {{-0.25, -0.5}, {0, -0.25}, {0, 0.25}, {0.25, 0.5}};
 constexpr Point kUpperHalf[] = {{1, 0.5}, {0, 0}, {1, 0}};
 constexpr Point kLowerHalf[] = {{1, 0}, {0, 0}, {1, -0.5}};
-// Two opposite quarters of the circle.
+// Two opposite quarters of a circle, for a mark in which they are filled.
 constexpr Point kFirstQuarter[] = {{0, 0}, {0.14645, -0.35355}, {0.5, -0.5}, {0.5, 0}};
 constexpr Point kSecondQuarter[] = {{0.5, 0}, {1, 0}, {0.85355, 0.35355}, {0.5, 0.5}};
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-// Lengths in the units of the drawings: a cell has 30.
+// Size of the square cell in which each glyph is drawn. The lengths below have the same unit.
 constexpr float kCell = 30;
 constexpr float kBaseLine = 6;  // above the bottom of the cell
 constexpr float kCapitals = 18;
@@ -27,7 +27,8 @@ constexpr float kLetterSpace = 3.75f;  // free space on each side of a letter
 constexpr float kSymbolSpace = 2.5f;
 constexpr float kAccentGap = 1.5f;
 constexpr float kHatch = 1.1f;  // distance between the lines that fill an area
-// Length of the segments of an arc; longer ones show corners, shorter ones need many lines.
+// Arcs are drawn with segments of this length, where capital letters are 18 high. Longer segments
+// would show corners, shorter ones would need many lines.
 constexpr float kChord = 2.5f;
 // Letters within symbols are narrowed by this factor, since the cells of symbols are square.
 constexpr float kLetterAspect = 0.64f;
@@ -46,7 +47,7 @@ struct Drawing {
     for (const auto& [a, b] : part.lines) lines.emplace_back(map(a), map(b));
   }
 
-  // Returns the smallest and the greatest value of one coordinate.
+  // Returns the smallest and the greatest value of x or y (`axis`) in the drawing.
   std::pair<float, float> extent(float Point::*axis) const {
     std::pair<float, float> range = {kCell, -kCell};
     for (const auto& [a, b] : lines) {
@@ -59,10 +60,11 @@ struct Drawing {
 
 using Drawings = std::map<std::string, Drawing>;
 
-// Draws one line of the tables in stroke_glyphs.h, token by token.
+// Draws one glyph from its description, a line of text in stroke_glyphs.cpp, token by token.
 class Sketcher {
  public:
-  // Pass null for `letters` while the letters themselves are drawn.
+  // `letters` are the finished letters, which may occur within symbols; null while the letters
+  // themselves are drawn. `others` are the glyphs drawn so far.
   Sketcher(const Drawings* letters, const Drawings& others) : letters_(letters), others_(others) {}
 
   Drawing drawing;
@@ -210,8 +212,9 @@ class Sketcher {
     }
   }
 
-  // Adds a part that was drawn on an earlier line. In letters every part after the first is an
-  // accent: it is centred above or below the letter. In symbols all parts keep their position.
+  // Adds another glyph to this one, such as an accent to a letter. In letters, every part after the
+  // first is an accent: it is centred above or below the letter. In symbols all parts keep their
+  // position.
   void addPart() {
     const std::string name(at_, strcspn(at_, "@"));
     const auto found = others_.find(name);
@@ -293,7 +296,8 @@ struct Font {
       if (extras.size() <= number) extras.resize(number + 1, missing);
       extras[number] = symbol(drawing);
     }
-    // In the host's symbol font, these characters show the same symbol as another one.
+    // In the host's symbol font, the first character of each pair shows the same symbol as the
+    // second one.
     for (const char* pair : {" x", "!u", "\"t", "#P", "$D", "%l", "oW", "\177E"}) {
       symbols[static_cast<uint8_t>(pair[0])] = symbols[static_cast<uint8_t>(pair[1])];
     }
@@ -316,7 +320,8 @@ struct Font {
   }
 
   static bool isInCell(Point p) {
-    // Rounding error of coordinates up to 30 after a few additions.
+    // Tolerance for points at the border of the square cell in which a glyph is drawn: the rounding
+    // error of coordinates up to 30 after a few additions.
     constexpr float kRounding = 1e-4f;
     const auto isInside = [](float x) { return x >= -kRounding && x <= kCell + kRounding; };
     return isInside(p.x) && isInside(p.y);

@@ -22,7 +22,8 @@ namespace {
 
 constexpr float kDefaultItalic = 20;
 constexpr float kDefaultUnderline = 0.1f;
-// Greater values are ignored as errors: such a text would be larger than the model around it.
+// Largest slant (in degrees) and size factor that a text may ask for. Greater values are errors and
+// are ignored: such a text would be larger than the model around it.
 constexpr float kMaxItalic = 80;
 constexpr float kMaxSizeFactor = 1000;
 constexpr char kSymbolByCode = 2;
@@ -150,7 +151,8 @@ class Parser {
     }
   }
 
-  // Converts an argument to a number. Returns `missing` if it is empty and 0 if it isn't a number.
+  // Converts the argument of a formatting code, such as the ".5" in "%2C.5", to a number. Returns
+  // `missing` if it is empty and 0 if it isn't a number.
   static float number(std::string_view argument, float missing) {
     if (argument.empty()) return missing;
     while (!argument.empty() && argument.front() == ' ') argument.remove_prefix(1);
@@ -242,7 +244,8 @@ class Parser {
     node->underlineOffset = underlineOffset_;
   }
 
-  // Adds a symbol. At least one character belongs to it, even if the code gives a length of 0.
+  // Adds the symbol that the next `count` characters of the text describe. At least one character
+  // is read, even if `count` is 0.
   void addSymbol(size_t count) {
     if (rest_.empty()) return;
     const std::string_view argument = take(std::max<size_t>(count, 1));
@@ -309,7 +312,8 @@ class Parser {
     leave();
   }
 
-  // Starts a new line. With DOT_TEXT_UNDERLINE in `flag` it has a rule above it.
+  // Ends the current line and starts a new one. With DOT_TEXT_UNDERLINE in `flag` the new line has
+  // a rule above it.
   void newLine(uint32_t flag) {
     if (!(current_->flags & DOT_TEXT_LINE)) wrapInLine();
     dotTextNode* parent = current_->parent;
@@ -317,7 +321,7 @@ class Parser {
     current_ = append(parent, DOT_TEXT_LINE | flag, linePlacement_);
   }
 
-  // Moves everything that the current node contains into a new first line.
+  // Creates a line within the current node and moves everything that the node contains into it.
   void wrapInLine() {
     dotTextNode* first = current_->firstChild;
     dotTextNode* last = current_->lastChild;

@@ -84,9 +84,9 @@ struct dotTextNode {
   float arrowWidth;       // width of the arrow before the frame, with DOT_TEXT_START_ARROW
 };
 
-// Parses and lays out a text. `symbolWidening` says by how much symbols are wider than letters, so
-// that their cells are square. Errors in the text are reported, but the function always returns a
-// tree.
+// Parses and lays out a text. Symbols are wider than letters, so that their cells are square:
+// `symbolWidening` is the difference, relative to the width of a letter (dotTextSymbolWidening).
+// Errors in the text are reported, but the function always returns a tree.
 dotTextNode* dotTextCreateBlock(const char* text, float symbolWidening);
 // Computes the size of a node and the positions of its children, which must be laid out already.
 void dotTextLayoutBlock(dotTextNode* node);

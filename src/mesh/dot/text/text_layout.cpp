@@ -10,7 +10,7 @@ namespace {
 
 constexpr float kRadians = 0.017453292f;
 constexpr float kBaseLine = 0.8f;  // height of the base line in a cell, measured from the top
-// Where the arrow symbol ends, relative to the width of its cell.
+// Where the arrow symbol ends within its cell, relative to the cell's width.
 constexpr float kArrowEnd = 0.741442f;
 constexpr float kNoWidth = 1.f / (1 << 21);  // if a cell is narrower, its proportions are ignored
 
@@ -71,8 +71,9 @@ void place(dotTextNode* node, const Extent& extent) {
   if (own > before) node->x += (own - before) * kBaseLine * node->height;
 }
 
-// Places all children and returns the extent of the whole. The first child is at the origin. If it
-// is a superscript or subscript, the second child is aligned with its top or bottom.
+// Places the children of a node side by side or below each other, and returns the extent of the
+// whole. The first child is at the origin. If it is a superscript or subscript, the second child is
+// aligned with its top or bottom.
 Extent placeChildren(dotTextNode* first) {
   first->x = first->y = 0;
   Extent extent = {0, 0, first->width, first->height};
@@ -91,7 +92,8 @@ Extent placeChildren(dotTextNode* first) {
   return extent;
 }
 
-// Adds space for the outline of a frame around characters of size `scale`.
+// Widens the extent of some text by the space that the outline of its frame needs. `scale` is the
+// size of the characters.
 void addMargins(uint32_t flags, float scale, Extent* extent) {
   if (scale > extent->height()) {
     extent->top -= (scale - extent->height()) / 2;

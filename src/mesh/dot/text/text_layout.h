@@ -11,5 +11,6 @@ constexpr float kRoundEnd = 0.3f;
 // upright.
 float dotTextSlant(const dotTextNode* node);
 
-// Returns by how much symbols must be wider than letters in cells of this size to get square cells.
+// Returns by how much symbols must be wider than letters to get square cells, relative to the width
+// of a letter: 0.5 for letters of 2 x 3. `width` and `height` are those of a letter's cell.
 float dotTextSymbolWidening(float width, float height);

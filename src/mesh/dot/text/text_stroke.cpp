@@ -35,7 +35,7 @@ Vector operator+(Vector a, Vector b) { return {a.x + b.x, a.y + b.y, a.z + b.z};
 Vector operator*(float f, Vector a) { return {f * a.x, f * a.y, f * a.z}; }
 float length(Vector a) { return std::sqrt(a.x * a.x + a.y * a.y + a.z * a.z); }
 
-// A node with the position of its top left corner in the whole layout.
+// A node of the layout, with the position of its top left corner in the whole text.
 struct PlacedNode {
   const dotTextNode* node;
   float x;
@@ -43,7 +43,7 @@ struct PlacedNode {
   int depth;
 };
 
-// Visits all nodes, each parent before its children.
+// Calls `visit` for all nodes of a layout, each parent before its children.
 template <class Visit>
 void forEachNode(const dotTextNode* root, Visit visit) {
   std::vector<PlacedNode> open = {{root, root->x, root->y, 0}};
@@ -130,8 +130,8 @@ class Stroker {
          start + node->width * axisX_);
   }
 
-  // Draws the rule above a line, as wide as the box that contains the line. Between the
-  // compartments of a frame, the rule extends to their bars.
+  // Draws the horizontal rule above a line of text, as wide as the box that contains the line.
+  // Between the compartments of a frame, the rule extends to the bars that separate them.
   void strokeRule(const PlacedNode& at) {
     const dotTextNode* parent = at.node->parent;
     float left = at.x - at.node->x;
@@ -164,7 +164,8 @@ class Stroker {
               has(DOT_TEXT_END_ROUND), has(DOT_TEXT_END_SQUARE | DOT_TEXT_END_BAR));
   }
 
-  // Draws one end of a frame. `inner` is the end of the frame's horizontal lines, `outer` the tip.
+  // Draws the left or right end of a frame around a text: pointed, round or straight. `inner` is
+  // where the frame's horizontal lines end, `outer` the tip.
   void strokeEnd(float inner, float outer, float top, float height, bool pointed, bool round,
                  bool bar) {
     if (bar) line(inner, top, inner, top + height);
@@ -188,7 +189,8 @@ class Stroker {
   const Vector axisY_;
 };
 
-// Returns the group for the lines of a text, which must be plain and solid.
+// Returns the group to which the lines of a text are added. They must be solid and have no vertex
+// data, so this is another group if the text's own doesn't fit.
 dotGroup* strokeGroup(dotGroup* group) {
   dappAppearance* appearance = group->appearance;
   const dotStrokeHooks& hooks = dotStrokeAppearances;

@@ -6,19 +6,22 @@ struct dotGroup;
 struct dotOctree;
 struct dotText;
 
-// Adds the lines of a text to its group. If the group has a line pattern or a vertex format, a
-// plain group beside it is used instead. The text itself stays. Always returns 0.
+// Draws a text as lines, which are added to the text's group. The lines must be solid and have no
+// normals, colours or texture coordinates. If the group doesn't allow that, they are added to
+// another group of the same LOD. The text itself stays. Always returns 0.
 int dotTextStroke(dotOctree* octree, dotGroup* group, const dotText* text);
 
 // Replaces all texts by lines. Always returns 0.
 int dotOctreeStrokeTexts(dotOctree* octree);
 
-// What the drawing of texts needs to know about appearances. The structure library sets these
-// functions.
+// Functions that the drawing of texts calls to examine appearances, which contain for example a
+// material and a line pattern. The mesh library can't read appearances itself, so the library in
+// src/structure/dvf sets these functions.
 struct dotStrokeHooks {
   bool (*hasLinePattern)(const dappAppearance* appearance) = nullptr;
-  // Finds or creates an appearance in the same table that has only the material of the given one;
-  // null if that has no material. Returns false if the appearance belongs to no table.
+  // Replaces `*appearance` by one that has only its material, or by null if it has none. The new
+  // appearance is in the same appearance table and is created there if necessary. Returns false if
+  // `*appearance` belongs to no table.
   bool (*reduceToMaterial)(dappAppearance** appearance) = nullptr;
 };
 extern dotStrokeHooks dotStrokeAppearances;

@@ -6,7 +6,8 @@
 
 namespace {
 
-// A symbol either has a character in the host's symbol font or an extra glyph.
+// A Unicode character that is a drawing symbol. It has either a character in the host's symbol font
+// or the number of an extra glyph.
 struct Symbol {
   uint16_t codePoint;
   char character;
@@ -31,7 +32,8 @@ constexpr Symbol kSymbols[] = {
 };
 static_assert(std::ranges::is_sorted(kSymbols, {}, &Symbol::codePoint));
 
-// The private codes in this range aren't in the table, since their glyphs have successive numbers.
+// The codes from kFirstPrivate to kLastPrivate aren't in kSymbols. Their glyphs have successive
+// numbers, which begin with kFirstPrivateGlyph.
 constexpr uint32_t kFirstPrivate = 0xe003, kLastPrivate = 0xe027;
 constexpr int32_t kFirstPrivateGlyph = 34;
 

@@ -11,5 +11,6 @@ int32_t dotTextGetSymbolCode(uint32_t codePoint);
 // an ordinary character.
 void dotTextGetSymbolText(uint32_t codePoint, char buffer[5]);
 
-// Returns the number of the glyph for a symbol that is written as its code, or 0 if there is none.
+// Returns the number of the glyph for a symbol that the host's symbol font doesn't contain, or 0 if
+// there is no such glyph.
 int32_t dotTextFindExtraGlyph(uint32_t codePoint);

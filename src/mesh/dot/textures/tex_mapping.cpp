@@ -12,7 +12,8 @@
 
 namespace {
 
-// A corner in the coordinate system of the mapping.
+// A corner of a triangle: its position in the coordinate system of the mapping, and its texture
+// coordinates u and v.
 struct Place {
   double at[3];
   double u = 0;
@@ -25,7 +26,8 @@ struct Side {
   bool isLower = false;  // the side at the negative end of the axis
 };
 
-// Smaller distances from the axis are rounding errors, at sizes of about 100.
+// Points that are nearer to the axis count as lying on it. Such distances are rounding errors when
+// coordinates are about 100.
 constexpr double kOnAxis = 0.00001;
 
 int thirdAxis(const dotTexProjection& p) {
@@ -45,7 +47,9 @@ void mapPlane(const dotTexProjection& p, Place* place) {
   place->v = place->at[p.axisV] / p.unitV - (p.origin == 0 ? p.wrapV / 2 : 0);
 }
 
-// Computes u from the angle around axis V, starting opposite to the third axis.
+// Returns the texture coordinate u of a point on a cylinder or sphere. It is computed from the
+// point's angle around the axis `axisV`, counted from the negative direction of the axis that is
+// neither `axisU` nor `axisV`.
 double aroundAxis(const dotTexProjection& p, const Place& place) {
   const double angle = std::atan2(place.at[p.axisU], -place.at[thirdAxis(p)]);
   const double u = (angle < 0 ? angle + 2 * std::numbers::pi : angle) / p.unitU;
@@ -66,8 +70,9 @@ void mapSphere(const dotTexProjection& p, Place* place) {
   place->v = p.wrapV - std::atan2(fromAxis(p, *place), place->at[p.axisV]) / p.unitV;
 }
 
-// Maps the pole to the centre of the texture; the distance from the centre is the angle from the
-// pole. This mapping has x and y exchanged.
+// Maps the surface around a pole, like a map of the Arctic. The pole is at the centre of the
+// texture; a point's distance from the centre is its angle from the pole. Unlike the other
+// mappings, this one has x and y exchanged.
 void mapPolar(const dotTexProjection& p, Place* place) {
   const double at[3] = {place->at[1], place->at[0], place->at[2]};
   const double alongU = at[p.axisV], alongV = at[p.axisU];

@@ -14,8 +14,9 @@ namespace {
 
 constexpr float kIdentity[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-// Computes the length of one repeat (`unit`) from the number of repeats (`wrap`) or, if `unitMode`
-// is set, `wrap` from `unit`.
+// Computes one of two related values from the other: the number of repeats (`wrap`) from the length
+// of one repeat (`unit`) if `unitMode` is set, otherwise the length from the number. `range` is
+// what all repeats cover together.
 void relate(int32_t unitMode, float range, float* unit, float* wrap) {
   float* result = unitMode ? wrap : unit;
   *result = range / (unitMode ? *unit : *wrap);
@@ -106,8 +107,9 @@ void setSize(dotTexProjection* projection, const float box[6]) {
   for (int i = 0; i < 3; i++) projection->size[i] = box[3 + i] - box[i];
 }
 
-// Inverts the matrix of the mapping, so that it leads from mesh to mapping coordinates. `frame` is
-// applied first.
+// The projection's matrix leads from the coordinates of the texture mapping to those of the mesh.
+// Replaces it by its inverse, which leads from the mesh to the mapping. `frame` is a transform that
+// is applied to the mesh before.
 void prepare(dotTexProjection* projection, const float frame[16]) {
   float* matrix = projection->matrix;
   dmMatrixInvert(matrix, matrix);
@@ -117,8 +119,8 @@ void prepare(dotTexProjection* projection, const float frame[16]) {
   projection->prepared = true;
 }
 
-// Computes the directions of the mapping's axes in the mesh, without its scale, and the box of the
-// mesh along these directions.
+// Stores the directions of the projection's axes in `frame`, as unit vectors, and the extent of the
+// mesh along these directions in `box`.
 void measureInMapping(const dotOctree* octree, const dotTexProjection* projection, float frame[16],
                       float box[6]) {
   std::copy_n(projection->matrix, 16, frame);

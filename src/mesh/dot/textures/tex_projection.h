@@ -2,8 +2,8 @@
 //
 //   dotTexProjection* projection = dotTexProjectionCreate();
 //   projection->type = DOT_TEX_CYLINDER;
-// places the mapping
-// call this once: fits it to the mesh
+//   dotTexProjectionRotateX(projection, angle);  // places the mapping
+//   dotTexProjectionFit(octree, projection);     // fits it to the mesh; call this once
 //   dotGroupProjectTexCoords(octree, group, projection);
 //   free(projection);
 //
@@ -29,7 +29,8 @@ enum dotTexMapping : int32_t {
 struct dotTexProjection {
   dotTexMapping type;
   int32_t origin;  // 0: centre of the mesh's bounding box; otherwise the mapping's own origin
-  // 1: wraps are computed from the given units; 0: units are computed from the given wraps.
+  // Which values are given: 1 means that the number of repeats is computed from the length of one
+  // (unitU, unitV), 0 that the length is computed from the number (wrapU, wrapV).
   int32_t unitMode;
   float unitU, unitV;    // length of one repeat, or its angle in radians
   int32_t axisU, axisV;  // index of the axis: 0 x, 1 y, 2 z
@@ -51,8 +52,8 @@ struct dotTexProjection {
 // Returns a new projection onto the plane of x and z. Release it with free().
 dotTexProjection* dotTexProjectionCreate();
 
-// These functions place the mapping in the mesh; each one is applied after the earlier ones. Angles
-// are in radians.
+// These functions place the projection in the mesh: each adds a transform that is applied after the
+// earlier ones. Angles are in radians.
 void dotTexProjectionScale(dotTexProjection* projection, const float scale[3]);
 void dotTexProjectionRotateX(dotTexProjection* projection, float angle);
 void dotTexProjectionRotateY(dotTexProjection* projection, float angle);
@@ -72,9 +73,11 @@ void dotOctreeProjectTexCoords(dotOctree* octree, float distance, dotTexProjecti
 void dotTriangleProjectTexCoords(dotOctree* octree, dotTriangle* triangle,
                                  dotTexProjection* projection);
 
-// Steps that the functions above use. dotTexSizeUnits computes units or wraps from the sizes i and
-// j of the mesh. dotTexChooseAxes chooses the axes and returns the index of the longest one or, for
-// a plane, of the shortest.
+// Steps of fitting a projection to the mesh and of computing texture coordinates. dotTexSizeUnits
+// computes the length of one repeat of the texture from the number of repeats, or the number from
+// the length, for the sizes of the mesh along the axes i and j. dotTexChooseAxes chooses the axes
+// of the projection and returns the index of the one along which the mesh is longest or, for a
+// plane, shortest.
 void dotTexSizeUnits(dotTexProjection* projection, int32_t i, int32_t j);
 int32_t dotTexChooseAxes(dotTexProjection* projection, const float extent[3]);
 void dotTexProjectionScaledVector(float out[3], const float vector[3],

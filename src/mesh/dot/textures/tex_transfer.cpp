@@ -136,8 +136,8 @@ class TriangleTree {
   std::vector<Box> boxes_;
 };
 
-// Returns a vertex with the same data and the texture coordinates of the nearest triangle, or
-// `vertex` itself if there is no such triangle.
+// Returns a vertex like the given one, but with the texture coordinates of the nearest triangle in
+// `source`. Returns `vertex` itself if there is no such triangle.
 dotVertex* addTextured(dotOctree* octree, const TriangleTree& source, dotVertex* vertex) {
   const dotTriangle* nearest = source.findNearest(vertex->coord);
   if (!nearest) {
@@ -154,8 +154,8 @@ dotVertex* addTextured(dotOctree* octree, const TriangleTree& source, dotVertex*
                            vertex->colour, uv, vertex->extra);
 }
 
-// Whether a group may belong to the octree. Returns true if the group is in no LOD set, since its
-// octree is unknown then.
+// Whether a group may belong to the octree. Also returns true if the group is in no LOD set, since
+// its octree is unknown then.
 [[maybe_unused]] bool mayBelongTo(const dotOctree* octree, const dotGroup* group) {
   const dotLodSet* set = group->lod ? group->lod->set : nullptr;
   return !set || !set->octree || set->octree == octree;

@@ -1,4 +1,6 @@
-// Finds what an edit has to change: the copies and views inside an overlay.
+// Finds what an edit has to change inside an overlay. An overlay shows an object that belongs to
+// somebody else and holds the edited copy of it; its collections are editable views
+// (neutral/runtime/overlay.h).
 //
 // Every edit takes an overlay or a copy, of a whole model or of the part that it changes, in any
 // version: addParameter(*model, parameter), addParameter(*model->getModified(), parameter),
@@ -8,15 +10,17 @@
 #include "neutral/model/elements.h"
 #include "neutral/schema/overlays.h"
 
-// Whether models of this version have parameters and family tables of J03, as J03 and L01 do. Later
-// models have K01 parameters, whose values have units, and L03 tables.
+// True for models of the versions J03 and L01, whose parameters and family tables have the J03
+// form. The parameters of later models have the K01 form, whose values have units, and their tables
+// the L03 form.
 template <class Model>
 inline constexpr bool ndHasJ03Parameters =
     std::is_same_v<typename Model::Interface, ND_Model_J03> ||
     std::is_same_v<typename Model::Interface, ND_Model_L01>;
 
-// Returns the copy to change: that of an overlay, or `x` itself when it isn't one. Null when the
-// overlay has no content, unless `makeMissing` allows the part to start empty.
+// Returns the object that an edit may change. If `x` is an overlay (an object that shows another
+// one), that is the overlay's own copy of the other object, else `x` itself. Returns null when the
+// overlay shows nothing, unless `makeMissing` allows the object to be created empty.
 template <class X>
 auto modified(X& x, bool makeMissing = false) {
   if constexpr (requires { x.getModified(); }) {
@@ -27,8 +31,9 @@ auto modified(X& x, bool makeMissing = false) {
   }
 }
 
-// Returns the innermost view of parts that are nested in `x`. `member` returns the next part of a
-// copy.
+// Returns an editable collection that is a part of `x`, or a part of its parts. `member` is a
+// function that gets an object and returns the next part on the way to the collection, as from a
+// model to its set of dependencies and to the list in that set.
 template <class X, class Member>
 auto viewIn(X& x, Member member, bool makeMissing) {
   const auto copy = modified(x, makeMissing);
@@ -41,7 +46,8 @@ auto viewIn(X& x, Member member, bool makeMissing) {
   }
 }
 
-// Returns the view of the list of dependencies. `x` is a model or its set of dependencies.
+// Returns the editable list of a model's dependencies, which are its references to other models,
+// such as components. `x` is the model or its set of dependencies.
 template <class X>
 auto dependenciesOf(X& x, bool makeMissing = false) {
   return viewIn(
@@ -55,7 +61,7 @@ auto dependenciesOf(X& x, bool makeMissing = false) {
       makeMissing);
 }
 
-// Returns the view of the list of parameters. `x` is a model, a dependency or a set of parameters.
+// Returns the editable list of parameters. `x` is a model, a dependency or a set of parameters.
 template <class X>
 auto parametersOf(X& x, bool makeMissing = false) {
   return viewIn(
@@ -69,8 +75,8 @@ auto parametersOf(X& x, bool makeMissing = false) {
       makeMissing);
 }
 
-// Returns the copy of the top instance of a model or a family table. For an instance, returns its
-// own copy.
+// Returns the editable copy of the top instance in a family table, the tree of a model's variants.
+// `x` is the model or its table. If `x` is an instance itself, returns its own copy.
 template <class X>
 auto topInstanceOf(X& x) {
   const auto copy = modified(x);
@@ -85,6 +91,7 @@ auto topInstanceOf(X& x) {
   }
 }
 
-// The type of overlay that a view contains for its elements.
+// The type of the overlays (editable stand-ins) that an editable collection has in place of its
+// elements.
 template <class View>
 using ndOverlayIn = typename View::element_type::Overlay;

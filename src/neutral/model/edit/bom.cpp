@@ -29,7 +29,8 @@ xrchandle<ndParameterOf<Model>> makeParameter(const xstring& name, double value)
   }
 }
 
-// Returns the list of dependencies, or null when the model has none.
+// Returns the list of the model's dependencies, which are its references to other models, such as
+// components. Returns null when it has none.
 template <class Model>
 auto dependencyList(const xrchandle<Model>& model) {
   const auto dependencies = xisobject(model.get()) ? model->getDependencies() : nullptr;
@@ -38,8 +39,8 @@ auto dependencyList(const xrchandle<Model>& model) {
   return xisobject(list.get()) ? list : List();
 }
 
-// Whether a dependency is a component. J01 says so by the type of the dependency, later versions by
-// an object for the component.
+// Returns true when a dependency is a component of the assembly. In J01, its type tells that; in
+// later versions, it has an object for the component.
 template <class Dependency>
 bool isComponent(Dependency& dependency) {
   if constexpr (requires { dependency.getComponentId(); }) {
@@ -140,7 +141,7 @@ xstring fullNameOf(const auto& descriptor) {
   return name.c_str();
 }
 
-// The order of the parameters in the model's set depends on the version.
+// Adds the parameters for the bill of material to a model. Their order depends on the version.
 template <class Model>
 void addAll(typename Model::Overlay& model, const ndBOMParameters<Model>& added) {
   if (!added.column.isNull()) insertFamilyItem(model, added.column, added.cells);
@@ -292,7 +293,9 @@ bool extractBOMData(const xrchandle<Model>& model, ndBOMContents& found) {
   found = {};
   found.data.commonNames = xnew<xstringdictionary>();
   if (!isUsable(model)) return false;
-  // Returns null when no component has a value of this kind.
+  // Reads the parameters called `name` of all components. `split` picks those of one type, such as
+  // texts: it returns their values and stores their names in its second argument. Returns null when
+  // no component has such a parameter.
   const auto read = [&](const char* name, auto split) {
     const auto names = xnew<xstringdictionary>();
     const auto values = split(collectComponentParameters(model, name), names);

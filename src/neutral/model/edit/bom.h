@@ -1,9 +1,9 @@
 // Data for the bill of material, which hosts store in parameters of models and their components. It
-// can be read, removed from a model, and added to one. In J03 and L01, only bulk items have
-// quantities.
+// can be read, removed from a model, and added to one. In models of the versions J03 and L01, only
+// bulk items (such as glue or paint) have quantities.
 //
 // The given model is never changed. The result is an overlay of it, or the model itself when there
-// was nothing to do or its family table is endless.
+// was nothing to do or its family table is endless (an instance is below itself).
 #pragma once
 
 #include "neutral/model/edit/j01.h"
@@ -12,39 +12,45 @@
 struct ndBOMData {
   xrchandle<xstringdictionary> commonNames;  // by name of the instance or model
   xstring quantityType;                      // quantity type of the model; null for none
-  // The following dictionaries are by component (see dependencies.h).
+  // In the three dictionaries below, the keys are the ids of the model's components, as texts
+  // (componentKey in dependencies.h).
   xrchandle<xstringdictionary> quantityTypes;
   xrchandle<xrealdictionary> quantities;
   xrchandle<xstringdictionary> units;
 };
 
-// Removes the data from a model of J03, L01, L03, L05 or P50 and stores it in `data`, which may be
-// null. For L01, `lengthToSI` becomes the metres in the model's unit, or 0 when the model doesn't
-// say. When it isn't null, the result is converted to metres.
+// Removes the data for the bill of material from a model of version J03, L01, L03, L05 or P50, and
+// returns the changed model. `data`, unless it is null, receives the data. `lengthToSI` only
+// matters for version L01. When it isn't null, it receives the length of the model's unit in
+// metres, or 0 when the model doesn't say, and the returned model is converted to metres.
 template <class Model>
 xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* data = nullptr,
                                     double* lengthToSI = nullptr);
 
-// Adds the data to a model. `componentNames` has common names by the full names of the components'
-// models, such as "BOLT<FAMILY>.PRT".
+// Adds the data for the bill of material to a model, and returns the changed model.
+// `componentNames` has the common names of components; the keys are the full names of their models,
+// such as "BOLT<FAMILY>.PRT".
 //
-// `lengthToSI` converts an L01 model from metres to its own unit: 1 changes nothing, 0 removes all
-// placements. Later versions store it as a parameter when there is other data; 0 means none. J03
-// ignores it.
+// `lengthToSI` is the length of the model's unit in metres. A model of version L01 is converted
+// from metres to this unit; if `lengthToSI` is 0, its placements are removed instead. In a model of
+// a later version, `lengthToSI` is only stored as a parameter, and only if it isn't 0 and other
+// data are added, too. For version J03 it is ignored.
 template <class Model>
 xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
                                     const xrchandle<xstringdictionary>& componentNames,
                                     double lengthToSI);
 
-// In J01, only components have common names.
+// stripComponentCommonNamesJ01 removes the common names of components (their names in the bill of
+// material) from a model of version J01, and applyComponentCommonNamesJ01 adds them. Such a model
+// has no common name of its own.
 xrchandle<ND_Model_J01> stripComponentCommonNamesJ01(const xrchandle<ND_Model_J01>& model);
 xrchandle<ND_Model_J01> applyComponentCommonNamesJ01(
     const xrchandle<ND_Model_J01>& model, const xrchandle<xstringdictionary>& componentNames);
 
 // ---- The parameters that carry the data, in dictionaries
 //
-// The functions return null when the model has no list of components, or the given dictionary never
-// contained anything.
+// The functions below return and take dictionaries of parameters. They return null when the model
+// has no list of components, or when the given dictionary has never had an entry.
 
 template <class Model>
 using ndParameterOf = std::conditional_t<
@@ -55,7 +61,7 @@ using ndParameterDict = std::conditional_t<std::is_same_v<Parameter, ND_Paramete
                                            ND_ParameterDict, xtcdictionary<xrchandle<Parameter>>>;
 using ndParamSetDict = xtcdictionary<xrchandle<ND_ParamSet_K01>>;
 
-// Create a parameter called `name` for each value, with the same keys.
+// Create a parameter called `name` for each value in a dictionary. The result has the same keys.
 xrchandle<ndParameterDict<ND_Parameter_J03>> makeRealParameterDictJ03(
     const xstring& name, const xrchandle<xrealdictionary>& values);
 xrchandle<ndParameterDict<ND_Parameter_K01>> makeRealParameterDictK01(
@@ -65,8 +71,8 @@ xrchandle<ndParameterDict<ND_Parameter_J03>> makeStringParameterDictJ03(
 xrchandle<ndParameterDict<ND_Parameter_K01>> makeStringParameterDictK01(
     const xstring& name, const xrchandle<xstringdictionary>& values);
 
-// Return the values of those parameters that have a value of this kind, with the same keys. `names`
-// gets the names of these parameters.
+// Return the values of those parameters in a dictionary that have a real number or a text as value,
+// with the same keys. `names` receives the names of these parameters.
 template <class Parameters>
 xrchandle<xrealdictionary> splitRealParameters(const xrchandle<Parameters>& parameters,
                                                const xrchandle<xstringdictionary>& names);
@@ -74,16 +80,20 @@ template <class Parameters>
 xrchandle<xstringdictionary> splitStringParameters(const xrchandle<Parameters>& parameters,
                                                    const xrchandle<xstringdictionary>& names);
 
-// Returns the parameter sets of the components, by component. For L03, L05 and P50.
+// Returns the sets of parameters of all components; the keys are the components' ids. For models of
+// the versions L03, L05 and P50.
 template <class Model>
 xrchandle<ndParamSetDict> getComponentParamSets(const xrchandle<Model>& model);
-// Creates new common names for the components, by component. `names` has them by the full names of
-// the components' models. For J01 and all models of stripBOMParameters.
+// Creates a parameter for each component of a model, with the component's common name (its name in
+// the bill of material) as value. `names` has the common names; its keys are the full names of the
+// components' models. In the result, the keys are the components' ids. For models of all versions
+// that this file supports.
 template <class Model>
 xrchandle<ndParameterDict<ndParameterOf<Model>>> makeComponentCommonNames(
     const xrchandle<Model>& model, const xrchandle<xstringdictionary>& names);
-// Returns the name of the parameter with the common name for each component that has one. Null when
-// none has.
+// A component's common name is the name that it has in the bill of material, and is stored in a
+// parameter. Returns the name of this parameter for each component that has one; the keys are the
+// components' ids. Returns null when no component has a common name.
 xrchandle<xstringdictionary> getComponentsWithCommonNameJ01(const xrchandle<ND_Model_J01>& model);
 
 // ---- The steps of reading and putting in, for all models but those of J01
@@ -92,39 +102,44 @@ template <class Model>
 using ndValueDictOf =
     std::conditional_t<ndHasJ03Parameters<Model>, ND_ValueDict_J03, ND_ValueDict_K01>;
 
-// Returns the cells of a column by the names of instances, or null when there is no such column. An
-// instance that declares the column without having a cell has a null value. The common name is
-// collected from the whole table; any other column is not searched below the instances where it was
-// found first.
+// The family table of a model describes its variants, the instances. Returns the cells of one
+// column, with the instances' names as keys, or null when there is no such column. An instance that
+// declares the column without having a cell has a null value.
+//
+// The column with the common name is collected from the whole table. For any other column, the tree
+// of instances is searched depth-first; after the first instance with this column, further
+// instances are read, but not those below them.
 template <class Model>
 xrchandle<ndValueDictOf<Model>> collectFamTableCellValues(const xrchandle<Model>& model,
                                                           const xstring& column);
-// Adds the model's own value of the parameter to `values`. False when it has none, or the model has
-// no name.
+// Adds the model's own value of the parameter `parameter` to `values`, under the model's name.
+// Returns false when the model has no such value or no name.
 template <class Model>
 bool addModelParameterValue(const xrchandle<Model>& model, const xstring& parameter,
                             const xrchandle<ndValueDictOf<Model>>& values);
-// Returns the common names of the model and its instances, as texts. Never null.
+// Returns the common names (names in the bill of material) of the model and of the instances in its
+// family table. The keys are the names of the model and the instances. Never returns null.
 template <class Model>
 xrchandle<xstringdictionary> collectCommonNames(const xrchandle<Model>& model);
-// Returns the parameters called `name` by component. In J03 and L01, these are common names of all
-// components, but any other parameter only of bulk items.
+// Returns the parameters called `name` of the model's components; the keys are the components' ids.
+// In models of the versions J03 and L01, other parameters than the common name are only returned
+// for bulk items (such as glue or paint).
 template <class Model>
 xrchandle<ndParameterDict<ndParameterOf<Model>>> collectComponentParameters(
     const xrchandle<Model>& model, const xstring& name);
 
 struct ndBOMContents {
   ndBOMData data;
-  // For each kind of parameter that was found in components: its name by component, as
-  // removeComponentParameters takes it.
+  // For each type of parameter that was found in components: a dictionary of the parameters' names,
+  // with the components' ids as keys. removeComponentParameters takes these.
   std::vector<xrchandle<xstringdictionary>> components;
   double lengthToSI = 0;  // only for L01
 };
-// Reads all data of a model. False when there is none.
+// Reads all data for the bill of material from a model. Returns false when there is none.
 template <class Model>
 bool extractBOMData(const xrchandle<Model>& model, ndBOMContents& found);
 
-// The parameters that applyBOMParameters adds. Those that aren't to be added are null.
+// The parameters that applyBOMParameters adds to a model. A parameter that isn't added is null.
 template <class Model>
 struct ndBOMParameters {
   xrchandle<ND_Item_J03> column;  // column for common names in the family table
@@ -134,7 +149,8 @@ struct ndBOMParameters {
       componentNames;  // by component
 };
 xrchandle<ND_Item_J03> makeCommonNameItem();
-// Creates the parameters that applyBOMParameters adds. False when there is nothing to add.
+// Creates the parameters that applyBOMParameters adds to a model. Returns false when there is
+// nothing to add.
 template <class Model>
 bool prepareBOMParameters(const xrchandle<Model>& model, const ndBOMData& data,
                           const xrchandle<xstringdictionary>& componentNames, double lengthToSI,

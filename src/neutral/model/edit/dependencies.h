@@ -8,18 +8,20 @@
 #include "neutral/schema/dependency_kind.h"
 #include "neutral/schema/lumo_ids.h"
 
-// Whether two descriptors name the same model. Revisions are ignored.
+// Returns true when two descriptors name the same model, of whatever revision.
 bool sameModelDescriptor(const xrchandle<ND_ModelDescriptor_J03>& a,
                          const xrchandle<ND_ModelDescriptor_J03>& b);
 
-// Ids without a value are the same only if they are the same object.
+// Return true when two ids mean the same component. An ndLumoId is an object, which may be empty.
+// Two different empty objects don't count as the same id.
 bool sameComponentId(xint a, xint b);
 bool sameComponentId(const ndLumoId& a, const ndLumoId& b);
 
 xstring componentKey(xint id);
 xstring componentKey(const ndLumoId& id);
 
-// Returns null for a dependency without a component.
+// A dependency is a reference from a model to another one. If it stands for a component of an
+// assembly, returns the component's id as a text, else null.
 template <class Dependency>
 xstring componentKeyOf(Dependency& dependency) {
   if constexpr (requires { dependency.getComponentId(); }) {  // J01
@@ -33,7 +35,9 @@ xstring componentKeyOf(Dependency& dependency) {
 
 // ---- The list
 
-// Adds a dependency. Adding the same one twice gives two entries.
+// Appends a dependency, a reference to another model, to those of `x`, a model or its set of
+// dependencies. Adding the same one twice gives two entries. Returns false when `x` has no list for
+// it.
 template <class X, class Dependency>
 bool addDependency(X& x, const xrchandle<Dependency>& dependency) {
   const auto dependencies = dependenciesOf(x, true);
@@ -49,8 +53,9 @@ bool addDependencies(X& x, const xrchandle<DependencySet>& added) {
   return true;
 }
 
-// Removes the first dependency with this name for which `matches` returns true. `name` is that of
-// the model or of the component.
+// Removes from `x`, a model or its set of dependencies, the first dependency with this name for
+// which `matches` returns true. `name` is that of the model on which it depends, or the id of its
+// component. Returns false when there is none.
 template <class X, class Matches>
 bool removeFirstDependency(X& x, const xstring& name, Matches matches) {
   const auto dependencies = dependenciesOf(x);
@@ -69,7 +74,8 @@ xstring nameOfTarget(const xrchandle<Descriptor>& target) {
   return xisobject(target.get()) ? target->getName() : xstring();
 }
 
-// For J03, where a dependency is found by its model alone.
+// Removes the dependency, a reference to another model, that refers to `target`. This is for models
+// of version J03, where a dependency is found only by the model to which it refers.
 template <class X>
 bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target) {
   return removeFirstDependency(x, nameOfTarget(target), [&](ND_Dependency_J03& dependency) {
@@ -85,8 +91,9 @@ bool removeDependencies(X& x,
   return true;
 }
 
-// For L01 and later. A component is found by its id, any other dependency by its model and type. In
-// P50, a component has to match in all three.
+// Removes a dependency from a model of version L01 or later. A component is found by its id, any
+// other dependency by its model and type. In version P50, a component is only removed if its model
+// and type agree, too.
 template <class X, class Id>
 bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xint depType,
                       const Id& componentId) {
@@ -109,9 +116,14 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J03>& target, xin
   });
 }
 
-// Calls `edit(view, place, dependency)` for each dependency that may have one of the names; an
-// empty name stands for all. `edit` may replace the dependency, or change the overlay that the view
-// has at its place. Returns true when one of the calls did.
+// A dependency is a reference from a model to another one. Its names are the name and the library
+// name of that model and, for a component, the component's id. Calls `edit(list, place,
+// dependency)` for each dependency that has one of `names`; an empty name stands for all
+// dependencies. `edit` may also be called for other dependencies, so it has to check the names
+// itself.
+//
+// `edit` may replace the dependency at index `place` of the list, or change it there, and returns
+// true when it did. The result is true when any call returned true.
 template <class X, class Edit>
 bool editDependencies(X& x, const std::vector<xstring>& names, Edit edit) {
   const auto dependencies = dependenciesOf(x);
@@ -126,8 +138,9 @@ bool editDependencies(X& x, const std::vector<xstring>& names, Edit edit) {
   return isChanged;
 }
 
-// Replaces each dependency by what `converter` returns for it. Null, or the dependency itself,
-// means no change.
+// Calls `converter` for each dependency of `x`, and replaces the dependency by the result. `x` is a
+// model or its set of dependencies, the references to other models. When `converter` returns null
+// or the dependency itself, nothing changes.
 template <class X, class Converter>
 bool convertDependencies(X& x, Converter&& converter) {
   return editDependencies(x, {""}, [&](auto& view, int place, const auto& dependency) {
@@ -149,9 +162,11 @@ void setTargetModel(Dependency& x, const xstring& name, const xstring& library) 
   target->setLibraryName(library);
 }
 
-// Updates dependencies on renamed models. `renamed` has the new descriptor of a model by its old
-// name. An instance whose generic was renamed keeps its name and gets the new library. Models of
-// another type are unchanged. Returns whether something changed; J01 always returns true.
+// Updates the dependencies of `x` after models were renamed. `renamed` has the new descriptors of
+// these models, by their old names. A dependency on an instance (a variant) of a renamed model
+// keeps the instance's name; its library name, which names the renamed model, becomes the new one.
+// Only models of the same type (part, assembly ...) count as renamed. Returns whether something
+// changed; for models of version J01 always true.
 template <class X, class Descriptor>
 bool retargetDependencies(X& x, const xrchandle<xtcdictionary<xrchandle<Descriptor>>>& renamed) {
   const auto retarget = [&](auto& view, int place, const auto& dependency) {
@@ -188,8 +203,8 @@ bool retargetDependency(X& x, const xstring& oldName, const xrchandle<Descriptor
 
 // ---- Components
 
-// Calls `edit(overlay, value)` for each dependency whose component is a key of `byComponent`. True
-// when there was one.
+// Calls `edit(dependency, value)` for each component whose id is a key of `byComponent`, with the
+// dictionary's value under that key. Returns true when there was such a component.
 template <class X, class Dictionary, class Edit>
 bool editComponents(X& x, const xrchandle<Dictionary>& byComponent, Edit edit) {
   if (!xisobject(byComponent.get())) return false;
@@ -203,8 +218,9 @@ bool editComponents(X& x, const xrchandle<Dictionary>& byComponent, Edit edit) {
   return editDependencies(x, ndNamesIn(*byComponent), editOne);
 }
 
-// These functions return whether there was such a component, even if its set refused the parameter
-// or didn't have it.
+// Add or remove one parameter for each component whose id is a key of the dictionary. The value
+// under this key is the parameter to be added, or the name of the one to be removed. They return
+// true when there was such a component, even if the parameter couldn't be added or didn't exist.
 template <class X, class Dictionary>
 bool addComponentParameters(X& x, const xrchandle<Dictionary>& parameters) {
   return editComponents(x, parameters, [](auto& dependency, const auto& parameter) {
@@ -217,7 +233,9 @@ bool removeComponentParameters(X& x, const xrchandle<xstringdictionary>& names) 
       x, names, [](auto& dependency, const xstring& name) { removeParameter(dependency, name); });
 }
 
-// For J03: gives a dependency without a component a placeholder, in which all numbers are -1.
+// In version J03, a dependency (a reference to another model) that stands for a component has an
+// object with the component's data, such as its id. If this object is missing, creates an empty
+// one, in which all numbers are -1. Returns false only when there is no dependency to change.
 bool ensureComponent(ND_Dependency_J03_m& dependency);
 
 template <class X>

@@ -64,7 +64,8 @@ Path appendToPath(const Path& path, const xstring& name) {
   return longer;
 }
 
-// A change that is requested for one model, or for one instance in its family table.
+// A change that was requested for one model, or for one instance in its family table.
+// applyAssignments carries it out.
 struct Record {
   Path path;
   Values values;                               // values to assign, if any
@@ -104,7 +105,8 @@ auto topOf(const Model& model) {
   return xisobject(table.get()) ? table->getTopParent() : Instance();
 }
 
-// Whether the instance has a cell in a column that it didn't declare.
+// A family table has a row for each variant of a model, an instance. Returns true when the instance
+// has a cell in the column `name`, and this column was declared by an instance above it.
 template <class Instance>
 bool hasInheritedColumn(const xrchandle<Instance>& instance, const xstring& name) {
   const auto cells = instance->getCellValues();
@@ -112,7 +114,8 @@ bool hasInheritedColumn(const xrchandle<Instance>& instance, const xstring& name
          !hasItemNamed(name, instance->getItems());
 }
 
-// Returns those values for which the instance has no cell yet, or null when there are none.
+// Returns those of `values` for which the instance has no cell of its own, or null when there are
+// none. The instance inherits these values from its generic, the model of which it is a variant.
 template <class Instance>
 Values splitPlainValues(const xrchandle<Instance>& instance, const Values& values) {
   const auto plain = xnew<ND_SimpleValueDict_J03>();
@@ -122,8 +125,8 @@ Values splitPlainValues(const xrchandle<Instance>& instance, const Values& value
   return plain->count() > 0 ? plain : nullptr;
 }
 
-// Returns for each name whether the parameter may be changed. `acceptsNew` allows names that the
-// model doesn't have.
+// Tells for each parameter name whether that parameter may be changed. With `acceptsNew`, names are
+// also allowed that the model doesn't have.
 template <class Model>
 std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, const Path& path,
                                   const std::vector<xstring>& names, bool acceptsNew,
@@ -148,7 +151,8 @@ std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, con
     int answer = unknown;
     if (!name.IsNull()) known->get(name, &answer);
     bool passes = answer == allowed || (answer == unknown && acceptsNew && !isGiven(path));
-    // Instances can only differ in their columns.
+    // An instance can only differ from its generic (the model of which it is a variant) in columns
+    // of the family table, so `name` must be one.
     if (passes && isGiven(path) && !instance.isNull()) {
       passes = xisobject(columns.get()) ? hasItemNamed(name, columns)
                                         : hasInheritedColumn(instance, name);
@@ -162,7 +166,8 @@ bool allTrue(const std::vector<bool>& answers) {
   return !answers.empty() && std::all_of(answers.begin(), answers.end(), [](bool a) { return a; });
 }
 
-// Whether every new parameter has the same type as the column with its name.
+// Returns true when every new parameter has the same type as the family table's column of that
+// name, if there is one.
 template <class Model, class Parameters>
 bool fitsColumns(const Model& model, const Parameters& parameters) {
   const auto top = topOf(model);
@@ -178,8 +183,8 @@ bool fitsColumns(const Model& model, const Parameters& parameters) {
   return true;
 }
 
-// Whether every new value is of the parameter's kind. Only an instance can have no value; it then
-// inherits one.
+// Returns true when every value has the same type as the parameter to which it will be assigned.
+// Only an instance can be given a null value; it then inherits one.
 template <class Model>
 bool fitsParameters(const Model& model, const Path& path, const Values& values) {
   for (const auto& parameter : parametersIn(model->getParameters())) {
@@ -207,8 +212,8 @@ bool addRecorded(const Record& record, Overlay& target) {
   }
 }
 
-// Whether the stored models still accept the whole change. They may differ from those against which
-// it was checked.
+// The models in the client's storage may have changed since the request was checked. Returns true
+// when they still accept the whole change.
 template <class Overlay>
 bool canAssign(const Record& record, const xrchandle<Overlay>& target,
                const xrchandle<Overlay>& generic) {
@@ -237,14 +242,15 @@ bool canAssign(const Record& record, const xrchandle<Overlay>& target,
           }));
 }
 
-// Carries out a recorded assignment. `generic` has the family table; it is null for a model without
-// a key.
+// Assigns the values of a recorded change to `target`, a model or an instance in a family table.
+// `generic` is the model with that family table, or null when the record names no such model.
 template <class Overlay>
 bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overlay>& generic) {
   if (!canAssign(record, xrchandle<Overlay>(&target), generic)) return false;
   using ValueDict = std::conditional_t<kIsJ03<Overlay>, ND_ValueDict_J03, ND_ValueDict_K01>;
-  // A null value gives the instance the value of its generic, and a new cell starts with that
-  // value.
+  // Where the recorded change has a null value, the instance gets the value of its generic, the
+  // model of which it is a variant. These values are collected in `inherited`. A new cell in the
+  // family table also starts with the generic's value.
   const auto inherited = xnew<ND_SimpleValueDict_J03>();
   const auto cells = xnew<ValueDict>();
   const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
@@ -423,7 +429,8 @@ class Editor : public virtual ND_ModelEditor_L05 {
     return place;
   }
 
-  // Records the change for all instances below that don't have values of their own.
+  // When a generic (a model with variants, its instances) changes, records the same change for all
+  // instances below it that don't have a value of their own.
   template <class Model, class Instance>
   void passOn(const Model& model, const xrchandle<Instance>& instance, const Record& record) {
     if (!xisobject(instance.get())) return;
@@ -447,7 +454,8 @@ class Editor : public virtual ND_ModelEditor_L05 {
   std::vector<Record> records_;
 };
 
-// Adds the operations for one version of models to those of `Base`.
+// Adds the editor's operations for models of one version to `Base`, which is the editor for the
+// version before or, for the first version, the class Editor.
 template <class Base, class Model, class Parameter, class ParamArray, class Storage>
 class EditorFor : public Base {
  public:

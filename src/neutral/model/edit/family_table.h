@@ -1,8 +1,10 @@
-// Edits family tables, through a model, a table or an instance (see access.h).
+// Edits family tables, the trees of a model's variants (instances), through a model, a table or an
+// instance (see access.h).
 //
 // Paths are as in neutral/model/family_table.h. Changing one instance copies only the instances on
-// its path. Columns and renamings may concern the whole table: they copy its generics and the
-// instances that change, and refuse an endless table.
+// its path. Columns and renamings may concern the whole table: they copy all instances that have
+// children (generics) and those that change. They refuse an endless table, in which an instance is
+// below itself.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -10,7 +12,7 @@
 #include "neutral/model/parameters.h"
 #include "neutral/model/values.h"
 
-// Returns the index of the first element with this name, or -1.
+// Returns the index of the first element with this name in an editable list, or -1.
 template <class View>
 int indexOfNamed(View& view, const xstring& name) {
   int found = -1;
@@ -26,8 +28,9 @@ int indexOfNamed(View& view, const xstring& name) {
 
 using ndColumns = xtcseq_m<ND_ItemSeq_J03>;
 
-// Returns the copy of the instance at the path, and sets `columns` to those that the instance above
-// it declares.
+// A path leads to an instance in a family table, the tree of a model's variants: it lists the names
+// of the instances on the way, without the top one. Returns an editable copy of that instance, or
+// null when it doesn't exist. `columns` receives the columns that the instance above it declares.
 template <class X>
 auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ndColumns>& columns) {
   auto instance = topInstanceOf(x);
@@ -40,7 +43,9 @@ auto instanceAt(X& x, const xrchandle<xstringsequence>& path, xrchandle<ndColumn
   return instance;
 }
 
-// Whether the tree of a copied instance is endless. This doesn't make any further copies.
+// Returns true when the tree of instances (variants of a model) below an edited one is endless,
+// which happens when an instance is below itself. Only reads the instances, so none is copied for
+// editing.
 template <class Instance>
 bool isEndlessCopy(Instance& instance, int depth = ndExtent::kDeepest) {
   if (depth == 0) return true;
@@ -54,10 +59,11 @@ bool isEndlessCopy(Instance& instance, int depth = ndExtent::kDeepest) {
   });
 }
 
-// Calls `edit(copy, above)` for an instance, then for all generics below it and for other instances
-// for which `concerns` returns true. Generics come before their children, for which `above` is the
-// result of the generic. `names` has to find all of them: by their names and ndFilledList, or by an
-// empty name.
+// Calls `edit(instance, above)` for an instance, then for all generics (instances with children)
+// below it, and for other instances for which `concerns` returns true. `above` is what the call for
+// the instance's parent has returned. Only instances with one of `names` are visited, so `names`
+// must contain the names that `concerns` accepts and also the special name ndFilledList, which
+// stands for all generics; an empty name stands for everything.
 template <class Instance, class Concerns, class Edit>
 void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
                        const Concerns& concerns, const Edit& edit, bool above = false) {
@@ -73,8 +79,10 @@ void editInstancesFrom(Instance& instance, const std::vector<xstring>& names,
   });
 }
 
-// Calls `edit`, from the top of a table, for all generics and for other instances whose name is a
-// key. False when there is no table or it is endless.
+// A family table is a tree of instances, the variants of a model. Calls `edit` for the top
+// instance, for all others that have instances below them, and for those whose name is a key of
+// `byName`, from the top down. Returns false when there is no table, or when the tree is endless
+// because an instance is below itself.
 template <class X, class Names, class Edit>
 bool editNamedInstances(X& x, const xrchandle<Names>& byName, const Edit& edit) {
   const auto top = topInstanceOf(x);
@@ -89,7 +97,8 @@ bool editNamedInstances(X& x, const xrchandle<Names>& byName, const Edit& edit) 
   return true;
 }
 
-// Replaces the top instance of a table.
+// Replaces the top instance of a family table, which is a tree of a model's variants. All other
+// instances are below this one.
 template <class Table, class Instance>
 bool setTopParent(Table& x, const xrchandle<Instance>& top) {
   const auto table = modified(x);
@@ -100,8 +109,9 @@ bool setTopParent(Table& x, const xrchandle<Instance>& top) {
 
 // ---- Cells
 
-// Changes existing cells, removes those whose new value is null, and adds cells in columns that
-// `columns` has.
+// Changes the cells of one instance (a variant of the model) in a family table. The keys of
+// `values` are the names of the cells' columns. A null value removes the cell. A cell that doesn't
+// exist is added if `columns` has its column.
 template <class Instance, class ValueDict>
 void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
                      const xrchandle<ndColumns>& columns) {
@@ -117,9 +127,10 @@ void mergeCellValues(Instance& instance, const xrchandle<ValueDict>& values,
   }
 }
 
-// Changes the cells of an instance. The top instance has no columns above it, so only its existing
-// cells change. False, without a change, when a value isn't of the kind of its cell: a text never
-// replaces a number.
+// Changes the cells of one instance (a variant of the model) in a family table. `path` has the
+// names of the instances that lead to it from the top one. The top instance has no columns above
+// it, so only its existing cells change. Returns false and changes nothing when a value and its
+// cell have different types: a text never replaces a number.
 template <class X, class ValueDict>
 bool setCellValues(X& x, const xrchandle<xstringsequence>& path,
                    const xrchandle<ValueDict>& values) {
@@ -140,8 +151,10 @@ bool setCellValue(X& x, const xrchandle<xstringsequence>& path, const xstring& c
   return setCellValues(x, path, values);
 }
 
-// Gives existing cells new contents; their kinds, tolerances and units are unchanged. A null value
-// removes the cell. True when a cell has got a new value.
+// Assigns new values to existing cells of one instance (a variant of the model) in the family
+// table. `path` leads to the instance; the keys of `values` are the columns' names. The cells keep
+// their types, tolerances and units. A null value removes the cell. Returns true when a cell has
+// got a new value.
 template <class X>
 bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
                             const xrchandle<ND_SimpleValueDict_J03>& values) {
@@ -166,8 +179,11 @@ bool assignCellValuesAtPath(X& x, const xrchandle<xstringsequence>& path,
   return isChanged;
 }
 
-// For L03 and later: gives cells with real numbers the units of `values`, without changing the
-// numbers.
+// Changes the units of cells in a family table. `path` leads to the instance (a variant of the
+// model) to which the cells belong. The keys of `values` are names of columns; the cell in such a
+// column gets the unit of the value under that key. The numbers in the cells stay unchanged. Values
+// that aren't real numbers or have no unit are ignored. Returns false when `path` leads to no
+// instance or `values` is null. For models of version L03 and later.
 template <class X>
 bool assignCellUnits(X& x, const xrchandle<xstringsequence>& path,
                      const xrchandle<ND_ValueDict_K01>& values) {
@@ -185,7 +201,8 @@ bool assignCellUnits(X& x, const xrchandle<xstringsequence>& path,
   return true;
 }
 
-// Marks the instance at the path as changed since it was verified.
+// Marks one instance (a variant of the model) in a family table as changed since the host last
+// verified it. `path` has the names of the instances that lead to it from the top one.
 template <class X>
 bool setVerifyStatusAtPath(X& x, const xrchandle<xstringsequence>& path) {
   constexpr xint kEdited = 3;
@@ -198,8 +215,9 @@ bool setVerifyStatusAtPath(X& x, const xrchandle<xstringsequence>& path) {
 
 // ---- Columns
 
-// Adds a column, with cells for the instances whose names `values` has. The topmost generic with an
-// entry declares the column; the common name is declared by all generics with an entry.
+// Adds a column to the family table. `values` has the new cells, by the names of their instances.
+// The column is declared by the topmost generic (instance with children) in `values`; the column
+// with the common name is declared by all generics in `values`.
 template <class X, class ValueDict>
 bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
                       const xrchandle<ValueDict>& values) {
@@ -218,7 +236,7 @@ bool insertFamilyItem(X& x, const xrchandle<ND_Item_J03>& item,
   });
 }
 
-// Removes a column with all its cells, in all instances.
+// Removes a column and all its cells from the family table.
 template <class X>
 bool removeColumn(X& x, const xstring& name) {
   const auto top = topInstanceOf(x);
@@ -239,7 +257,9 @@ bool removeColumn(X& x, const xstring& name) {
 
 // ---- Names
 
-// Renames instances. `names` has the new names by the old ones. Each instance is renamed only once.
+// Renames instances in a family table. The keys of `names` are the old names, its values the new
+// ones. Each instance is renamed only once, even if its new name is also a key. Returns true when
+// an instance was renamed.
 template <class X>
 bool renameInstances(X& x, const xrchandle<xstringdictionary>& names) {
   bool isChanged = false;

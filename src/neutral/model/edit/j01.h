@@ -65,7 +65,8 @@ bool setParameterValues(X& x, const xrchandle<Values>& values) {
 
 // ---- Dependencies
 
-// Whether two descriptors name the same model. The type is compared, the subtype isn't.
+// Returns true when two descriptors name the same model. Their types are compared, their subtypes
+// aren't.
 bool sameModelDescriptor(const xrchandle<ND_ModelDescriptor_J01>& a,
                          const xrchandle<ND_ModelDescriptor_J01>& b);
 
@@ -103,7 +104,7 @@ bool removeDependency(X& x, const xrchandle<ND_ModelDescriptor_J01>& target) {
 
 // ---- Instances
 
-// Adds an instance to a model or a family table.
+// Adds an instance, which is a variant of a model, to that model or to its family table.
 template <class X>
 bool addInstanceRel(X& x, const xrchandle<ND_GenericInstanceRelationship_J01>& instance) {
   const auto instances = viewIn(

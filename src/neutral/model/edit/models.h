@@ -6,9 +6,10 @@
 #include "neutral/model/edit/family_table.h"
 #include "neutral/model/models.h"
 
-// Renames a model. A null library keeps the old one. When `x` is an overlay, the generic in the
-// model's family table is renamed too, in capital letters. When it is a copy, its table is
-// unchanged.
+// Renames a model, and sets its library name (for an instance, the name of its generic) unless
+// `library` is null. `x` is either an overlay, an object that shows a model and changes only a copy
+// of it, or such a copy. In an overlay, the top instance of the model's family table is renamed,
+// too, in capital letters. In a copy, the table is unchanged.
 template <class X>
 bool renameModel(X& x, const xstring& name, const xstring& library) {
   const auto model = modified(x);
@@ -28,5 +29,7 @@ bool renameModel(X& x, const xstring& name, const xstring& library) {
 
 bool setBoundingBox(ND_Model_L01_m& model, const xrchandle<ND_BoundingBoxMatrix>& box);
 
-// Scales the bounding box and the placements of the components. A factor of 0 or less removes them.
+// Scales the bounding box of a model of version L01 and the placements of its components. A factor
+// of 0 or less removes them. With `normalise`, the three axes of each placement are also divided by
+// the length of the first one.
 void scaleModelL01(ND_Model_L01_m& model, double factor, bool normalise);

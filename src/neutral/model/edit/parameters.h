@@ -1,7 +1,8 @@
 // Edits the parameters of a model, a dependency or a set (see access.h).
 //
 // A name may occur more than once: adding a parameter doesn't look for its name, and removing takes
-// the first one. A missing J03 set is created. When a K01 set is missing, nothing is added.
+// the first one. A missing set of parameters is created in version J03; in version K01 nothing is
+// added then.
 #pragma once
 
 #include "neutral/model/edit/access.h"
@@ -38,7 +39,8 @@ bool removeParameter(X& x, const xstring& name) {
   });
 }
 
-// False when there is no set of parameters.
+// Removes the first parameter with each of these names. Returns false when `x` has no set of
+// parameters.
 template <class X>
 bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
   if (parametersOf(x).isNull()) return false;
@@ -50,7 +52,8 @@ bool removeParameters(X& x, const xrchandle<xstringsequence>& names) {
 
 // ---- Values
 
-// Sets the simple value of a parameter. Its tolerance and unit are unchanged.
+// Sets the content of a parameter's value, such as a number or a text. The value's tolerance and
+// unit are unchanged.
 template <class Parameter>
 void setValue(Parameter& x, const xrchandle<ND_SimpleValue_J03>& value) {
   const auto parameter = modified(x);
@@ -61,15 +64,17 @@ void setValue(Parameter& x, const xrchandle<ND_SimpleValue_J03>& value) {
   }
   parameter->Value->setValue(value);
 }
-// Replaces the whole value, with its tolerance and unit. The new value is shared, not copied.
+// Replaces the whole value of a parameter, with its tolerance and unit. The new value is shared,
+// not copied.
 template <class Parameter>
 void setValue(Parameter& x, const xrchandle<ND_Value_K01>& value) {
   const auto parameter = modified(x);
   if (!parameter.isNull()) parameter->Value = xnew<ND_Value_K01_m>(value);
 }
 
-// Calls `visit(view, place, value)` for every parameter whose name is a key of the dictionary,
-// until a call returns true. Returns whether one did.
+// Calls `visit(list, place, value)` for every parameter whose name is a key of `values`, until a
+// call returns true. `place` is the parameter's index in the editable list. Returns true when a
+// call did.
 template <class X, class Dictionary, class Visit>
 bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   const auto parameters = parametersOf(x);
@@ -83,10 +88,11 @@ bool visitParametersIn(X& x, const xrchandle<Dictionary>& values, Visit visit) {
   });
 }
 
-// Gives every parameter whose name is a key of `values` the value with that key, of whatever kind;
-// null removes the parameter's value. True when there was such a parameter. `values` contains
-// simple values or, for K01 parameters, whole values. The editor (editor.h) refuses a value of
-// another kind than the old one.
+// Assigns new values to parameters. The keys of `values` are the parameters' names; a null value
+// removes the parameter's value. `values` contains only the contents of the values (numbers, texts
+// ...) or, for parameters of version K01, whole values with units. The new value may have another
+// type than the old one, which only the editor (editor.h) refuses. Returns true when there was such
+// a parameter.
 template <class X, class Dictionary>
 bool assignParameterValues(X& x, const xrchandle<Dictionary>& values) {
   bool isChanged = false;

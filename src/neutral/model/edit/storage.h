@@ -1,4 +1,5 @@
-// Presents L01 models as the storage of an editor whose client only knows J03 models.
+// Presents models of version L01 as the storage of an editor (editor.h) whose client only knows
+// models of version J03.
 //
 // The editor always gets copies of all models, whatever names it asks for. So pass the models in
 // the order of the editor's names (getModelNames).

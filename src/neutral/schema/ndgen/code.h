@@ -21,14 +21,16 @@ std::string fill(std::string_view format, const Texts&... texts) {
   return result;
 }
 
-// Returns the C++ type that descriptors and collections are made for: "xint", "ND_Style_L01".
+// Returns the C++ type that stands for a type of the schema in type descriptions and as the element
+// of a collection, such as "xint" or "ND_Style_L01".
 std::string described(const Schema& schema, const std::string& type);
-// Returns the C++ type with which a value is passed: "xint", "xrchandle<ND_Style_L01>".
+// Returns the C++ type with which a value is passed to functions, such as "xint" or
+// "xrchandle<ND_Style_L01>".
 std::string passed(const Schema& schema, const std::string& type);
 // Returns the initial value of a field, such as " = xintNil", or an empty text when it needs none.
 std::string unset(const Attribute& attribute);
 
-// A text that grows line by line.
+// Base of the classes that write C++ code. The text grows line by line.
 class CodeWriter {
  protected:
   template <class... Texts>

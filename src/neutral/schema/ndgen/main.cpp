@@ -1,4 +1,4 @@
-// ndgen FOLDER FILE.nds... generates the C++ classes of a schema.
+// ndgen FOLDER FILE.nds... generates the C++ classes of a schema and writes them into FOLDER.
 //
 // A file whose text hasn't changed isn't written, so that little has to be compiled again.
 #include <cstdio>

@@ -38,7 +38,8 @@ bool isNumber(const std::string& text) {
 
 std::string quoted(const std::string& text) { return '"' + text + '"'; }
 
-// A mistake in a line. The reader adds the place.
+// An exception for a mistake in a line of the schema. Whoever catches it adds the file and line
+// number.
 struct Mistake {
   std::string text;
 };
@@ -186,7 +187,7 @@ class Reader {
     type_->attributes.push_back(std::move(attribute));
   }
 
-  // op RESULT NAME(TYPE PARAMETER, ...) [optional]
+  // Reads a line of the form: op RESULT NAME(TYPE PARAMETER, ...) [optional]
   void operation(const std::string& text) {
     const size_t open = text.find('('), close = text.find(')');
     const Words head = split(text.substr(0, open));

@@ -62,7 +62,8 @@ struct Place {
   int line = 0;
 };
 
-// Comments are stored as whole lines without their slashes, each with its line end.
+// An attribute of a type, or a variant of a union. `comment` has whole lines without their slashes,
+// each with its line end.
 struct Attribute {
   Place place;
   std::string name, type, comment;
@@ -123,11 +124,12 @@ class Schema {
   std::vector<std::string> errors;  // "states.nds:12: what is wrong"
 
   const Type* find(const std::string& name) const;  // null for the basic types
-  // Returns the bases of a type from the root down, then the type itself.
+  // Returns the chain of inheritance: the bases of a type from the root down, then the type itself.
   std::vector<const Type*> line(const Type& type) const;
-  // Whether the type or one of its bases has keys.
+  // The mark `key` means that lists are searched by an attribute, such as a name. Returns true when
+  // the type or one of its bases has an attribute with this mark.
   bool hasKeys(const Type& type) const;
-  // Whether the type has or inherits the operation toString.
+  // Returns true when the type has or inherits the operation toString.
   bool hasText(const Type& type) const;
 
  private:
@@ -139,7 +141,7 @@ class Schema {
   std::set<std::string> outside_;  // types of hand-written headers
 };
 
-// Return the C++ type of a basic name or of a collection of basic values, and an empty text for
-// others: "int" gives "xint", "intseq" gives "xintsequence".
+// Return the C++ type of a basic value ("int" gives "xint") or of a collection of basic values
+// ("intseq" gives "xintsequence"). They return an empty text for any other type.
 std::string basicValue(const std::string& type);
 std::string basicCollection(const std::string& type);

@@ -20,7 +20,7 @@ std::string commented(const std::string& comment, const char* indent) {
   return result;
 }
 
-// "ndTypes_states": the table of one file's types.
+// Returns the name of the C++ table with all types of a schema file, such as "ndTypes_states".
 std::string tableName(const SchemaFile& file) { return "ndTypes_" + file.name; }
 
 class ClassWriter : CodeWriter {
@@ -37,13 +37,15 @@ class ClassWriter : CodeWriter {
 
   std::string described(const std::string& type) const { return ::described(schema_, type); }
   std::string passed(const std::string& type) const { return ::passed(schema_, type); }
-  // Returns the C++ type for operations, which may also use "void" and types of hand-written
-  // headers.
+  // An `op` line in the schema declares a function whose body is written by hand. Returns the C++
+  // type of its result or of a parameter. In the schema, this type may also be "void" or a type of
+  // a hand-written header.
   std::string passedToOperation(const std::string& type) const {
     if (type == "bool") return type;
     return described(type).empty() ? type : passed(type);
   }
-  // Leading underscores are reserved for the compiler.
+  // Returns the name of an attribute's field without leading underscores, since these names are
+  // reserved for the compiler.
   static std::string variable(const Attribute& attribute) {
     return attribute.name.substr(attribute.name.find_first_not_of('_'));
   }
@@ -61,7 +63,9 @@ class ClassWriter : CodeWriter {
   // ---- What a type has
 
   bool hasData(const Type& type) const { return !type.is("interface"); }
-  // Whether the class declares readKeys. Types that are built on it inherit the function.
+  // Keys are the attributes by which lists are searched; the schema marks them with `key`. Returns
+  // true when the class must declare the function readKeys itself, and false when it inherits the
+  // function or has no keys.
   bool readsKeys(const Type& type) const {
     const Type* base = schema_.find(type.base);
     return schema_.hasKeys(type) && !(base && schema_.hasKeys(*base));
@@ -79,7 +83,8 @@ class ClassWriter : CodeWriter {
     }
     return chosen;
   }
-  // Returns the parameters of the main constructor: all values, or those that `fields` names.
+  // Returns the attributes that the main constructor gets: all that are stored, or those that
+  // `fields` names in the schema.
   std::vector<const Attribute*> constructorValues(const Type& type) const {
     std::vector<const Attribute*> values;
     for (const Type* owner : schema_.line(type)) {
@@ -223,7 +228,9 @@ std::string ClassWriter::header() {
   return std::move(out_);
 }
 
-// Returns the declarations by which generic code finds the other classes of a type.
+// Returns the `using` lines through which templates find the classes that belong to an interface:
+// the class that stores the data (ND_Style_L01_i) and that for editing (ND_Style_L01_m), if they
+// exist.
 std::string relatives(const Type& type) {
   std::string names = fill("  using Interface = $;\n", type.className());
   if (!type.is("interface")) names += fill("  using Data = class $_i;\n", type.className());
@@ -292,8 +299,8 @@ void ClassWriter::structHeader(const Type& type) {
   put("};\n");
 }
 
-// Declaring an operation hides all operations of the base with the same name, so these get a
-// `using` line.
+// Writes the declarations of a type's operations. An operation hides those of the same name in the
+// base, so it also gets a `using` line.
 void ClassWriter::operationsHeader(const Type& type) {
   std::set<std::string> names;
   for (const Operation& operation : type.operations) {
@@ -322,7 +329,8 @@ void ClassWriter::unionHeader(const Type& type) {
   }
   put("};\n\n");
 
-  // The variants don't share storage: setting one leaves the others unchanged.
+  // Write the data class of a union. Its variants don't share storage: setting one leaves the
+  // others unchanged.
   put("class $_i : public $ {\n public:\n  $_i();\n  ~$_i() override;\n", name, name, name, name);
   put("  static $_i* createBlank();  // all values are unset\n", name);
   put("  xint getdiscr() override;\n  void setdiscr(xint value);\n");
@@ -370,7 +378,7 @@ std::string ClassWriter::source() {
   return std::move(out_);
 }
 
-// The functions that every object has.
+// Returns the bodies of the functions that every generated class has.
 std::string objectFunctions(const std::string& name, const std::string& line) {
   return fill(
       "const xrtti& $::getRtti() const { return rtti(); }\n"
@@ -393,7 +401,7 @@ void ClassWriter::structSource(const Type& type) {
   if (hasData(type)) structData(type);
 }
 
-// Writes rtti(), the description of the type at run time.
+// Writes the function rtti() of a class, which describes the type at run time.
 void ClassWriter::structDescription(const Type& type) {
   const std::string name = type.className();
   put("const xrtti& $::rtti() {\n", name);
@@ -421,7 +429,7 @@ void ClassWriter::structDescription(const Type& type) {
       type.is("uncounted") ? ", false" : "");
 }
 
-// Writes the functions of the data class.
+// Writes the functions of the class that stores the attributes of a type, such as ND_Style_L01_i.
 void ClassWriter::structData(const Type& type) {
   const std::string name = type.className();
   put("$_i::$_i()$\n", name, name, newBody(type));
@@ -494,8 +502,9 @@ void ClassWriter::lazySource(const Type& type) {
   put("  return index;\n}\n");
 }
 
-// Writes a getter, and the setter whose name begins with `setter`. `place` is the index of a lazy
-// attribute.
+// Writes the functions that get and set an attribute. `setter` is the beginning of the setter's
+// name, with its class. `place` is empty, unless the attribute has the mark `lazy`, so that it is
+// only converted when it is first read. Then `place` is the attribute's index.
 void ClassWriter::access(const std::string& setter, const Attribute& attribute,
                          const std::string& place) {
   const std::string owner = setter.substr(0, setter.find("::"));
@@ -507,8 +516,9 @@ void ClassWriter::access(const std::string& setter, const Attribute& attribute,
       variable(attribute), attribute.is("key") ? " reportChange();" : "");
 }
 
-// Returns the attribute that contains an object when the type's object is new, but not when it is
-// blank. Null for none.
+// Returns the attribute that isn't null in a new object, because the constructor without parameters
+// creates an object for it. Returns null when the type has no such attribute. In objects that the
+// function createBlank makes, this attribute is null like all others.
 const Attribute* ClassWriter::freshPart(const Type& type) const {
   for (const Attribute& part : type.attributes) {
     const bool isFresh = type.is("filled") || type.fresh == std::to_string(part.label);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// How the copy of an object keeps an attribute.
+// Says how the editable copy of an object stores one of its attributes.
 struct Part {
   const Attribute* attribute;
   std::string owner;    // the class that declares the getter
@@ -25,7 +25,9 @@ class OverlayWriter : CodeWriter {
   std::vector<const Type*> types() const;
   std::vector<Part> parts(const Type& type) const;
   std::string overlayOf(const Type& owner, const Attribute& attribute) const;
-  // A leaf is copied as a data object.
+  // Returns the class to which the editable copy of an object belongs, such as ND_Model_L01_mi.
+  // When the type has the mark `leaf`, the copy holds only plain values. Then it belongs to the
+  // same class as ordinary objects, such as ND_ModelDescriptor_J03_i.
   static std::string copyClass(const Type& type) {
     return type.className() + (type.is("leaf") ? "_i" : "_mi");
   }
@@ -209,7 +211,8 @@ void OverlayWriter::copyAttributes(const Type& type) {
   }
 }
 
-// Copies the variant in use; the others stay unset. A union without one can't be copied.
+// Writes code that copies a union: only the variant in use is copied, and a union without one gives
+// null.
 void OverlayWriter::copyVariant(const Type& type) {
   put("  copy->setdiscr(from.getdiscr());\n  switch (from.getdiscr()) {\n");
   for (const Attribute& variant : type.attributes) {

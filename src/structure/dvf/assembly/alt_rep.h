@@ -1,5 +1,4 @@
-// Alternate representations of a part: one for each simplified representation that has a shape file
-// of its own.
+// Alternate representations of a part: simplified variants that have a shape file of their own.
 #pragma once
 
 struct dvfAssembly;
@@ -12,7 +11,8 @@ struct dvfAltRep {
   float boundingBox[6];
 };
 
-// Returns the node's representation with this id and file name, and creates it if there is none.
+// Returns the node's alternate representation (a simplified variant of a part, with a shape file of
+// its own) that has this id and file name. Creates it if there is none.
 dvfAltRep* dvfAssemblyFindAltRep(dvfAssembly* node, const char* id, const char* fileName);
 
 dvfAltRep* dvfAltRepCreate(const char* id, const char* fileName);
@@ -22,6 +22,7 @@ void dvfAltRepSetId(dvfAltRep* altRep, const char* id);
 void dvfAltRepSetFileName(dvfAltRep* altRep, const char* fileName);
 void dvfAltRepSetBox(dvfAltRep* altRep, const float box[6]);
 
-// Puts a representation first in the node's list. Returns the one that was first before.
+// Makes `altRep` the first in the node's list of alternate representations (simplified variants of
+// a part, with shape files of their own). Returns the one that was first before, or null.
 dvfAltRep* dvfAssemblyPushAltRep(dvfAssembly* node, dvfAltRep* altRep);
 void dvfAssemblyFreeAltReps(dvfAssembly* node);

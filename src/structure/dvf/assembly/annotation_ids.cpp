@@ -10,7 +10,8 @@
 
 namespace {
 
-// Ids are shared strings, so their address serves as the key.
+// Returns the key by which an annotation is found. Equal ids are stored only once in memory, so the
+// address of the id serves as the key.
 size_t idKeyOf(const dvfMarkup* annotation) {
   return reinterpret_cast<size_t>(dpgAttrListGetId(&annotation->attributes));
 }

@@ -5,11 +5,12 @@
 struct dvfBody;
 struct dvfMarkup;
 
-// Call dvfAnnotationIdEnter after an annotation joined its container, and dvfAnnotationIdForget
-// before it leaves.
+// Call dvfAnnotationIdEnter after an annotation was added to a shape, and dvfAnnotationIdForget
+// before it is removed. They update the index of annotations by id.
 void dvfAnnotationIdEnter(dvfMarkup* annotation);
 void dvfAnnotationIdForget(const dvfMarkup* annotation);
 
-// Drops the index of the body's shape. Call it when the content of a body changed as a whole.
-// `body` may be null.
+// Drops the index of annotations by id of the shape that contains `body`. Call it when many
+// annotations of a body were added or removed at once. The next search builds a new index. `body`
+// may be null.
 void dvfAnnotationIdsDrop(const dvfBody* body);

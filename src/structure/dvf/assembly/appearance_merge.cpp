@@ -20,7 +20,9 @@
 
 namespace {
 
-// Replaces references to appearances of `merged` by their `forward` links.
+// Changes pointers to appearances when two files are merged. Each appearance in the table `merged`
+// has an equal one in the table of the other file (dappAppearance::forward), to which the pointers
+// are changed.
 struct Repointer {
   const dappFile* merged;
 
@@ -30,7 +32,8 @@ struct Repointer {
     appearance = appearance->forward;
   }
 
-  // Updates every record of a linked list.
+  // Changes the appearance of every record in a linked list, such as a list of faces or points, to
+  // the equal one in the table of the other file.
   template <class Record>
   void list(Record* record) const {
     for (; record; record = record->next) (*this)(record->appearance);

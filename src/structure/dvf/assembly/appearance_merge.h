@@ -1,8 +1,8 @@
-// When the appearances of one structure file have been merged into the table of another, these
-// functions replace all references to the first table by references to the second
-// (dappAppearance.forward).
+// When the appearances of one structure file were merged into the table of another, nodes and
+// shapes still refer to the first table. These functions make them refer to the equal appearances
+// in the second one (dappAppearance.forward).
 //
-// Only pointers change. Call them before the first table is freed.
+// Call them before the first table is freed.
 #pragma once
 
 struct dappFile;
@@ -10,8 +10,9 @@ struct dotOctree;
 struct dvfFile;
 struct dvfShape;
 
-// Updates all trees of `file`: nodes, their overrides and their shapes. `merged` is the file that
-// owns the merged table.
+// Call it after two structure files were merged. The nodes in `file` and their shapes may still
+// refer to appearances in the table of `merged`. Makes them refer to the equal ones in the table of
+// the other file (dappAppearance::forward).
 void dvfFileRepointAppearances(dvfFile* file, const dvfFile* merged);
 
 void dvfShapeRepointAppearances(dvfShape* shape, const dappFile* merged);

@@ -52,8 +52,8 @@ void freeDetails(dvfAssembly* node) {
   delete details;
 }
 
-// Frees a node without its children. The node must be unlinked already, unless its whole chain is
-// freed.
+// Frees a node of the product structure, but not its children. The node must be removed from its
+// parent first, unless all its siblings are freed too.
 void freeNode(dvfAssembly* node) {
   if (node->source && node->source->library == node) node->source->library = nullptr;
   free(node->id);
@@ -70,8 +70,8 @@ size_t keyOf(const dvfAssembly* child) {
   return child->name ? std::hash<std::string_view>()(child->name) : 0;
 }
 
-// enterName and forgetName keep the index by which a parent finds its children by name
-// (childrenByName).
+// enterName adds a node to the index by which its parent finds children by name (childrenByName).
+// forgetName removes it.
 void enterName(dvfAssembly* node) {
   if (!node->parent || !node->parent->details) return;
   dvfLookupEnter(node->parent->details->childrenByName, keyOf(node), node);
@@ -81,8 +81,9 @@ void forgetName(const dvfAssembly* node) {
   dvfLookupForget(&node->parent->details->childrenByName, keyOf(node), node);
 }
 
-// Returns whether the node's links and flags agree on its only place: child, library node, top node
-// or none.
+// Used in assertions: returns whether the node's pointers and flags agree. A node is either a child
+// of another node, a library node (the parent of a model's definition), the top node, or none of
+// these.
 [[maybe_unused]] bool knowsItsPlace(const dvfAssembly* node) {
   const bool isLibrary = node->owner && node->owner->top != node;
   return !(node->parent && node->owner) && !(node->flags & DVF_ASSEMBLY_CHILD) == !node->parent &&

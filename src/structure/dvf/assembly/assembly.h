@@ -34,7 +34,8 @@ enum dvfAssemblyFlag : uint32_t {
   DVF_ASSEMBLY_INPUT_FILE = 0x800,     // stands for one of several input files
   DVF_ASSEMBLY_NO_TRIANGLES = 0x1000,  // no triangles, so there is no .gbf file
   DVF_ASSEMBLY_SHAPE_SUPPRESSED = 0x2000,
-  // A definition whose shape is needed to merge the shape of an instance.
+  // The node defines a component, and its shape is still needed: it will be merged into the shape
+  // of an assembly that contains the component.
   DVF_ASSEMBLY_MERGE_SOURCE = 0x4000,
 };
 
@@ -43,7 +44,8 @@ enum dvfAssemblySecondFlag : uint32_t {
   DVF_ASSEMBLY_SELECTED = 0x2,
   DVF_ASSEMBLY_EXCLUDED = 0x100,
   DVF_ASSEMBLY_CHILDREN_MERGED = 0x200,
-  // The node is no component any more: its shape was merged into others wherever it occurred.
+  // The node's shape was merged into other shapes wherever the component occurred, so the node
+  // isn't written as a component any more.
   DVF_ASSEMBLY_ABSORBED = 0x400,
   DVF_ASSEMBLY_ORDER_RESTORED = 0x10000,  // dvfAssemblyRestoreOrder has treated the present shape
 };
@@ -56,11 +58,12 @@ enum dvfAppearanceFlag : uint32_t {
   DVF_APPEARANCE_IGNORED = 0x4,
 };
 
-// Value of `relation` for a component that only substitutes others. It is hidden together with its
-// children.
+// Value of dvfAssembly::relation for a component that only some author states (saved presentations
+// of the model) show, in place of others. Otherwise it is hidden together with its children.
 constexpr uint8_t DVF_RELATION_SUBSTITUTE = 4;
 
-// An empty box has this value as its minima and the negative value as its maxima.
+// Largest float. A bounding box that contains nothing has this value as its minima and the negative
+// value as its maxima.
 constexpr float DVF_BOX_LIMIT = 3.4028234663852886e38f;
 
 struct dvfAssembly {
@@ -107,20 +110,21 @@ struct dvfAssembly {
 // Returns a node with an identity transform and an empty box. All other fields are zero.
 dvfAssembly* dvfAssemblyCreate();
 
-// Unlinks the node and frees it with everything below it. The caller must take care of instances
-// that refer to a deleted node.
+// Removes the node from the product structure and frees it with everything below it. Other nodes
+// may still point to a deleted node through `instanceOf`; the caller must take care of them.
 void dvfAssemblyDelete(dvfAssembly* node);
 
-// Frees a whole chain of siblings with everything below them, without unlinking anything.
+// Frees a node, all siblings after it and everything below them, without updating the parent. For
+// product structures that are deleted as a whole.
 void dvfAssemblyDeleteTree(dvfAssembly* firstSibling);
 
 // Appends `child` to the children of `parent` and removes it from its former place.
 void dvfAssemblyAddChild(dvfAssembly* parent, dvfAssembly* child);
 void dvfAssemblyUnlink(dvfAssembly* node);
-// Returns the first child of that name, or null.
+// Returns the first child of the node that has this name, or null if there is none.
 dvfAssembly* dvfAssemblyFindChild(dvfAssembly* node, std::string_view name);
 
-// These functions copy the text. Null clears the field.
+// These functions replace a text of the node by a copy of the given one. Null clears the text.
 void dvfAssemblySetName(dvfAssembly* node, const char* name);
 void dvfAssemblySetId(dvfAssembly* node, const char* id);
 void dvfAssemblySetShapeFileName(dvfAssembly* node, const char* name);
@@ -131,34 +135,38 @@ void dvfAssemblySetTransform(const dvfFile* file, dvfAssembly* node, const doubl
 
 void dvfAssemblySetSource(dvfAssembly* node, dvfSource* source);
 
-// Makes the node an instance of `definition`, which must be the child of a library node, or a
-// library node without children. Returns 0 on success. For any other `definition` it reports an
-// error, changes nothing and returns -1.
+// Makes the node an instance of `definition`. That must be the child of a library node (the node
+// that contains a model's definition), or a library node without children. Returns 0 on success.
+// For any other `definition` it reports an error, changes nothing and returns -1.
 int dvfAssemblySetAssemblyInstance(dvfAssembly* node, dvfAssembly* definition);
 
-// Sets DVF_ASSEMBLY_SELECT_SET. Sets DVF_ASSEMBLY_SELECTED if `value` is 1, else clears it.
+// Marks the node as selected if `value` is 1, and as not selected for any other value. A node for
+// which this function was never called has neither mark: it lacks the flag DVF_ASSEMBLY_SELECT_SET.
 void dvfAssemblySetSelectFlags(dvfAssembly* node, int32_t value);
 bool dvfAssemblyIsInstanceType(const dvfAssembly* node);
 uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node);
 
-// Merges the shapes below the node into the node's own shape, if its merge flag asks for that. When
-// a component can't become part of a shape, a warning names it and nothing is merged. `mode` is
-// passed to the shape reader.
+// Merges the shapes of all components below the node into the node's own shape, if its merge flag
+// asks for that. If one of the components can't be merged, a warning names it and nothing is
+// merged. Shapes that were written to files are read back first; `mode` combines values of
+// dvfLoadOption (readers/load/load.h) for that.
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode);
 
-// Inside the library: returns whether the node's shape will be merged into the shape of a node
-// above, so it must not be written yet.
+// Only for code in structure/dvf: returns whether the node's shape will be merged into the shape of
+// an assembly above it (dvfAssemblyMergeChildShapes). Such a shape must not be written yet.
 bool dvfAssemblyWaitsForMerge(const dvfAssembly* node);
 
-// Inside the library: call it after `node` became an instance. If `node` waits for a merge, the
-// shape of its definition is kept until then.
+// Only for code in structure/dvf: call it after `node` became an instance of a definition. If the
+// shape of `node` will be merged into that of an assembly above it, the shape of the definition is
+// kept until then.
 void dvfAssemblyKeepForMerge(const dvfAssembly* node);
 
-// Extends the node's box by `box` if `mode` is 1, else replaces it.
+// Extends the node's bounding box by `box` if `mode` is 1. For any other `mode`, replaces it by
+// `box`. A box consists of the minimum x, y and z, then the maximum x, y and z.
 void dvfRecordSetBox(dvfAssembly* node, const float box[6], int32_t mode);
 
-// Measures the node's shape and sets the model size of the file, which determines the relative
-// tolerance.
+// Measures the node's shape and stores the result as the model's size in `file`. If the recipe
+// gives the tolerance in percent, it is computed from this size.
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node);
 
 // Visits `start`, the siblings after it, and all nodes below them. Parents come before their
@@ -174,7 +182,8 @@ struct dvfAssemblyIter {
 void dvfAssemblyIterInit(dvfAssemblyIter* iter, dvfAssembly* start);
 dvfAssembly* dvfAssemblyIterNext(dvfAssemblyIter* iter);
 
-// Functions of the converter that free its data in dvfAssemblyDetails.
+// Functions that free the fields hostModelKey and hostHandle of dvfAssemblyDetails, which hold data
+// of the converter. The converter sets these functions.
 struct dvfReleaseHooks {
   void (*hostModelKey)(void* key);
   void (*hostHandle)(void* handle);

@@ -29,7 +29,8 @@ struct dvfViewable;
 
 constexpr double DVF_LIMIT_UNSET = 3.4028234663852886e38;
 
-// Everything but `defaultAppearance` is owned.
+// Additional data of one node. It owns everything that its pointers refer to, except
+// `defaultAppearance`.
 struct dvfAssemblyDetails {
   dvfLayerGroup* layerGroups;
   dvfComponentOverride* componentOverrides;  // overrides.h
@@ -53,10 +54,10 @@ struct dvfAssemblyDetails {
   double maxEdgeAngle = DVF_LIMIT_UNSET;
   double maxChordHeight = DVF_LIMIT_UNSET;
   int64_t externalId = -1;
-  // Names of the layers that were hidden when the shape was complete. Only set for a shape that
-  // waited for a merge.
+  // Names of the layers that were hidden when the shape was complete. Only set for a shape that is
+  // kept in memory until it is merged into another one.
   std::optional<std::vector<const char*>> hiddenLayers;
-  // Faces by their attribute "!ksId", only for a shape that was read from a file. Filled by
+  // Finds faces by their attribute "!ksId". Only filled for a shape that was read from a file, by
   // dvfAssemblyIndexFaces (readers/load/clean.h).
   std::unordered_map<std::string, dglFace*> faceIds;
   float transparency;
@@ -66,6 +67,6 @@ struct dvfAssemblyDetails {
 const dvfAssemblyDetails& dvfAssemblyDetailsGet(const dvfAssembly* node);
 dvfAssemblyDetails* dvfAssemblyDetailsMake(dvfAssembly* node);
 
-// Returns the node's first child. If the node has no children, returns the first child of its
-// definition.
+// Returns the first component of an assembly: the node's first child or, if the node has no
+// children, the first child of its definition.
 dvfAssembly* dvfAssemblyFirstComponent(const dvfAssembly* node);

@@ -40,7 +40,7 @@ void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
 
 namespace {
 
-// A shape that is merged into another one.
+// One of the shapes that are merged into the shape of an assembly.
 struct Piece {
   dvfAssembly* owner;
   std::array<double, 16> placement;  // relative to the node whose shape takes it in
@@ -50,7 +50,8 @@ struct Piece {
 
 bool wasWritten(const dvfAssembly* node) { return !node->shape && node->shapeFileName; }
 
-// Returns the reason why a component can't be merged into a shape, or null if it can.
+// Returns the reason why a component can't be merged into the shape of its assembly, such as "is
+// hidden", or null if it can.
 const char* findObstacle(const dvfAssembly* node) {
   const dvfAssembly* definition = node->instanceOf;
   if ((node->flags | (definition ? definition->flags : 0)) & DVF_ASSEMBLY_LIBRARY) {
@@ -64,8 +65,9 @@ class Gatherer {
  public:
   explicit Gatherer(const dvfAssembly* target) : target_(target) { openAbove(target); }
 
-  // Adds all components below `source`, whose placement and colours are in `place`. Returns false
-  // after a warning if a component can't be merged.
+  // Collects the shapes of all components below `source` in `pieces`. `place` holds the placement
+  // and the colours of `source` itself. Returns false after a warning if a component can't be
+  // merged.
   bool addBelow(const dvfAssembly* source, const Piece& place) {
     const bool paints = colours_.open(source);
     for (dvfAssembly* child = source->firstChild; child; child = child->nextSibling) {
@@ -100,8 +102,8 @@ class Gatherer {
   std::vector<Piece> pieces;
 
  private:
-  // Applies the colours that the assemblies above the target give to components below it. They must
-  // be applied now, because these components no longer exist after the merge.
+  // Collects the colours that the assemblies above `node` give to single components below it. They
+  // must be applied during the merge, because these components no longer exist afterwards.
   void openAbove(const dvfAssembly* node) {
     if (!node->parent) return;
     openAbove(node->parent);
@@ -121,9 +123,10 @@ void forget(const std::vector<dvfAssembly*>& written) {
   std::for_each(written.begin(), written.end(), dvfAssemblyDeleteShape);
 }
 
-// Reads back shapes that were written to files before, with everything in those files and the
-// layers that are hidden there. If one shape fails, the error is reported, all are freed again and
-// the result is false.
+// Reads back the shapes of the nodes in `written`, which were written to files before. Also reads
+// their datums and the names of their hidden layers. `options` combines values of dvfLoadOption
+// (readers/load/load.h). Returns true on success. If one shape can't be read, reports an error,
+// frees the shapes of all these nodes and returns false.
 bool recall(dvfFile* file, const std::vector<dvfAssembly*>& written, uint32_t options) {
   if (written.empty()) return true;
   if (!dvfReaders.loadShape) return dvfNotBuilt("Merges of shapes that were written before");
@@ -146,8 +149,9 @@ double coarserLength(double a, double b) {
   return fine <= 0 && coarse < DVF_LIMIT_UNSET ? fine : coarse;
 }
 
-// Sets the node's tessellation limits to the coarser of its own and those of `merged`. A limit that
-// was left to the host is unset, which is the largest number, so the result is unset as well.
+// Sets each tessellation limit of `node` to the larger one of its own and that of `merged`.
+// DVF_LIMIT_UNSET is the largest number, so if one of the two limits is unset, the result is unset
+// too.
 void coarsenLimits(dvfAssembly* node, const dvfAssembly* merged) {
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   const dvfAssemblyDetails& other = dvfAssemblyDetailsGet(merged);
@@ -209,7 +213,8 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
     if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);
   }
   forget(written);
-  // The shape has grown, so its mass properties and box are no longer valid.
+  // Other shapes were merged into this one, so its mass properties and its box must be measured
+  // again. Only the density stays valid.
   node->shape->massProperties.valid &= DVF_MASS_DENSITY;
   dotBoxClear(node->boundingBox);
   node->secondFlags |= DVF_ASSEMBLY_CHILDREN_MERGED;

@@ -29,8 +29,8 @@
 
 namespace {
 
-// One occurrence of a shape in the product. If the shape was written before, only its file name is
-// left.
+// One occurrence of a shape in the product. If the shape was written to a file before, `owner` only
+// has the file's name.
 struct PlacedPiece {
   dvfAssembly* owner;
   std::array<double, 16> placement;
@@ -40,9 +40,9 @@ struct PlacedPiece {
 // Collects all visible shapes of a product.
 class ProductGatherer {
  public:
-  // Adds a node and everything below it. `matrix` leads from the node's own coordinates to those of
-  // the product. `appearance` is the one that the nodes above carry themselves; it applies where no
-  // override does.
+  // Collects the shapes of a node and of everything below it. `matrix` transforms the node's own
+  // coordinates to those of the product. `appearance` is the appearance of the nearest node above
+  // that has one. It is used for nodes that have none and to which no assembly gives colours.
   void add(dvfAssembly* node, const std::array<double, 16>& matrix, dappAppearance* appearance) {
     const dvfAssembly* definition = node->instanceOf;
     if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild) {
@@ -71,7 +71,8 @@ class ProductGatherer {
 
   std::vector<PlacedPiece> pieces;
   std::vector<dvfAssembly*> nodes;  // each node once
-  // A component whose definition is in another file, or null.
+  // A component that is defined in another structure file, so its shape isn't known here. Null if
+  // there is none.
   const dvfAssembly* elsewhere = nullptr;
 
  private:
@@ -86,11 +87,13 @@ bool hasMass(const dvfShape* shape) {
   return body;
 }
 
-// Computes the mass properties of all pieces together: the sum of their masses, and the material
-// and density if all pieces share them. A value that one piece doesn't know stays unknown for the
-// whole. Other properties are only kept for a single piece in its own place, else measured later.
+// Computes the mass properties of the merged shape: the sum of the masses, and the material and
+// density if all pieces have the same. If a value is unknown for one piece, it stays unknown. Area,
+// volume and centre are only taken over from a single piece that isn't moved. Otherwise they are
+// measured later.
 void sumUpMass(const std::vector<PlacedPiece>& pieces, dvfMassProperties* whole) {
-  // Relative tolerance, because hosts compute the density as mass / volume.
+  // Densities are equal if they differ by less than this fraction. The host program computes them
+  // as mass / volume, so they aren't exact.
   constexpr double kSame = 1e-6;
   std::vector<const PlacedPiece*> heavy;
   for (const PlacedPiece& piece : pieces) {
@@ -117,8 +120,9 @@ void sumUpMass(const std::vector<PlacedPiece>& pieces, dvfMassProperties* whole)
   if (isOneMaterial) whole->materialName = dpgStrdup(first.materialName);
 }
 
-// Merges the shapes of all pieces into the root definition of `copy`. With `consume`, a shape is
-// freed after its last copy was made.
+// Merges all `pieces`, the occurrences of shapes in the product, into a single shape. It belongs to
+// the node of `copy` that defines the whole product. If `consume` is true, each original shape is
+// freed as soon as all its occurrences were copied.
 void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiece>& pieces,
                 bool consume) {
   std::vector<dvfAssembly*> owners;
@@ -136,7 +140,8 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiec
       if (--uses[owner] == 0 && consume) dvfAssemblyDeleteShape(owner);
       continue;
     }
-    // The shape was written to a file before, so a component refers to it.
+    // This shape is in a file and no longer in memory. So it can't be merged, and a component that
+    // refers to the file is added.
     dvfAssembly* child = dvfAssemblyCreate();
     dvfAssemblySetName(child, owner->name);
     dvfAssemblySetShapeFileName(child, owner->shapeFileName);
@@ -146,8 +151,8 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiec
   }
 }
 
-// Removes the ids of faces that have only triangles. They were only needed to find the faces to
-// which assemblies give colours.
+// Removes the attribute "!ksId" from faces that have only triangles. It was only needed while
+// shapes were merged, to find the faces to which assemblies give colours.
 void dropMeshIds(const dvfAssembly* root) {
   if (!root->shape) return;
   dvfForEachContainer(root->shape, [](const dvfContainer* container) {
@@ -175,8 +180,9 @@ void copyViewables(dvfFile* copy, const dvfAssembly* node, bool consume) {
   }
 }
 
-// Creates the root nodes of `copy`, still without a shape. Like `file`, the copy has a library with
-// one definition that the top node shows, or else only a top node.
+// Creates the nodes of `copy`, which will get the merged shape. If `file` has a library with
+// definitions, the copy gets a library with one definition and a top node that is its instance.
+// Otherwise it gets only a top node.
 void createRoot(dvfFile* copy, const dvfFile* file) {
   const dvfAssembly* root = file->rootDefinition;
   dvfAssembly* definition = copy->rootDefinition = dvfAssemblyCreate();
@@ -203,7 +209,8 @@ void createRoot(dvfFile* copy, const dvfFile* file) {
   dvfAssemblySetAssemblyInstance(copy->top, definition);
 }
 
-// Copies the line styles, since each belongs to one file, and updates the references to them.
+// Copies the line styles of `file`, because each structure file has its own. The curves in `copy`
+// then refer to the copies.
 void copyStyles(dvfFile* copy, const dvfFile* file) {
   std::unordered_map<const dglEdgeLineStyle*, dglEdgeLineStyle*> copies;
   for (const dglEdgeLineStyle* style = file->edgeStyles ? file->edgeStyles->head : nullptr; style;

@@ -15,14 +15,16 @@
 struct dvfComponentLook {
   dappAppearance* whole = nullptr;    // replaces the component's own colours
   dappAppearance* missing = nullptr;  // for faces that have no colour at all
-  // Colours of single faces by face id. The last entry of a face counts.
+  // Colours of single faces: the face's id and its colour. If a face is listed several times, its
+  // last colour counts.
   std::vector<std::pair<const char*, dappAppearance*>> faces;
 };
 
 class dvfComponentColours {
  public:
-  // Call it when the walk enters `node`; its colours then apply to everything below it. Returns
-  // false if the node gives no colours. Call close() at the end only if it returned true.
+  // Call it when a walk through the product reaches the assembly `node`, before it visits the
+  // components. Returns true if the assembly gives colours to its components; call close() after
+  // the last of them. Returns false if it gives none; don't call close() then.
   bool open(const dvfAssembly* node) {
     const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
     Paint paint = {path_.size() + 1, details.defaultAppearance, {}};
@@ -40,8 +42,8 @@ class dvfComponentColours {
   }
   void close() { paints_.pop_back(); }
 
-  // enter() moves the walk down to a child. leave() moves it back up and takes the value that
-  // enter() returned.
+  // For a walk through the product: call enter() when it goes from an assembly down to the
+  // component `child`, and leave() when it goes back up. Pass the result of enter() to leave().
   size_t enter(const dvfAssembly* child) {
     const size_t length = path_.size();
     path_ += ":" + std::string(child->id ? child->id : "");
@@ -49,9 +51,10 @@ class dvfComponentColours {
   }
   void leave(size_t length) { path_.resize(length); }
 
-  // Returns the colours of the component that the walk has reached. The colours that an assembly
-  // gives to a component apply to everything below it, unless the same assembly gives others to a
-  // component further down. An outer assembly overrides an inner one.
+  // Returns the colours that assemblies give to the component that was entered last. They apply to
+  // everything below a component, unless the same assembly gives other colours to a component
+  // further down. If two assemblies give colours to the same component, those of the outer one
+  // count.
   dvfComponentLook find() const {
     dvfComponentLook look;
     for (auto paint = paints_.rbegin(); paint != paints_.rend(); ++paint) {

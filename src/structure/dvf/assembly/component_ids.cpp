@@ -66,8 +66,9 @@ void setIds(dvfAssembly* firstSibling, const char* name) {
   }
 }
 
-// References to components by their ids, which must change with the ids: the paths of overrides,
-// "5:7:12", and, with `inStates`, the entries of author states.
+// Finds everything that refers to components by their ids, and updates it after the ids have
+// changed. These are the paths of colours that assemblies give to components, such as "5:7:12",
+// and, if `inStates` is true, the author states (saved presentations of the model).
 class Names {
  public:
   explicit Names(bool inStates) : inStates_(inStates) {}
@@ -110,8 +111,10 @@ class Names {
     Nodes nodes;
   };
 
-  // Collects the entries below `entry`, which describes `node`, and its path to a substitute
-  // component.
+  // Collects what an author state (a saved presentation of the model) says about the components
+  // below `node`. `entry` is the state's entry for `node`, and `owner` the node to which the state
+  // belongs. If the state shows another component in place of `node`, the path of that component is
+  // collected too.
   void collectEntry(dvfStateNode* entry, const dvfAssembly* node, const dvfAssembly* owner) {
     Nodes nodes;
     const char* substitute = dvfStateNodeDetailsGet(entry).substitutePath;
@@ -144,7 +147,8 @@ class Names {
     return known;
   }
 
-  // Collects the components along a path. Returns false if the path leads to no component.
+  // Adds the components along a path such as "5:7:12" to `nodes`, beginning with a child of
+  // `owner`. Returns false if one of the ids doesn't exist.
   bool follow(const dvfAssembly* owner, const std::string& path, Nodes* nodes) {
     const dvfAssembly* node = owner;
     for (size_t begin = 0, end; begin <= path.size(); begin = end + 1) {
@@ -168,7 +172,8 @@ class Names {
 }  // namespace
 
 void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bool inStates) {
-  // The walk reaches a definition through each of its instances, but must treat it only once.
+  // The first children of all assemblies that were visited. Several instances share the children of
+  // their definition, so this set prevents that they are visited twice.
   std::unordered_set<const dvfAssembly*> seen;
   std::vector<dvfAssembly*> chains = {firstSibling};
   Names names(inStates);

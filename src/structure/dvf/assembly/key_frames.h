@@ -1,4 +1,4 @@
-// Key-frame animation and light of a node. Only the scene formats write them.
+// Key-frame animation and light of a node. Of all output files, only scenes (.vdi) contain them.
 #pragma once
 
 #include <cstdint>
@@ -46,14 +46,17 @@ struct dvfLight {
 
 dvfKeyFrames* dvfKeyFramesCreate();
 void dvfKeyFramesDelete(dvfKeyFrames* keyFrames);  // frees the frames too
-// Appends a frame that was allocated with dpgCalloc. `keyFrames` then owns it.
+// Appends a key frame to the animation, which then owns it. The frame must have been allocated with
+// dpgCalloc, since free() releases it.
 void dvfKeyFramesAddFrame(dvfKeyFrames* keyFrames, dvfKeyFrame* frame);
 
-// These functions copy the values and set the flag of the field. Null clears the flag.
+// These functions copy the given values to the key frame and set the flag which says that they are
+// valid. Null clears the flag.
 void dvfKeyFrameSetPosition(dvfKeyFrame* frame, const float position[3]);
 void dvfKeyFrameSetOrientation(dvfKeyFrame* frame, const float quaternion[4]);
 void dvfKeyFrameSetScale(dvfKeyFrame* frame, const float scale[3]);
 
-// The node takes ownership of `keyFrames` or `light` and frees its former one.
+// These functions set the node's animation or light, which the node then owns. The former one is
+// freed.
 void dvfAssemblySetKeyFrames(dvfAssembly* node, dvfKeyFrames* keyFrames);
 void dvfAssemblySetLight(dvfAssembly* node, dvfLight* light);  // allocated with dpgCalloc

@@ -1,4 +1,5 @@
-// Layers of a node that came with structure files that were read or merged.
+// Names of the layers that a node has in structure files that were read or merged, and whether they
+// are hidden.
 #pragma once
 
 #include <cstdint>

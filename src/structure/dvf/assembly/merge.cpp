@@ -19,7 +19,8 @@ namespace {
 
 const char* nameOf(const dvfAssembly* node) { return dpgShown(node ? node->name : nullptr); }
 
-// Turns instances of `library`, or of a definition in it, into instances of `target`.
+// Searches `file` for components that are instances of `library`, a node that contains the
+// definition of a model, or of a definition in it. Turns them into instances of `target`.
 void replace(dvfFile* file, const dvfAssembly* library, dvfAssembly* target) {
   for (dvfAssembly* tree : {file->libraries, file->top}) {
     dvfAssemblyReplaceInstance(tree, library, target);
@@ -29,7 +30,8 @@ void replace(dvfFile* file, const dvfAssembly* library, dvfAssembly* target) {
   }
 }
 
-// If both files have a library for the same model, keeps only the one that defines it.
+// Called for each library node of `other`, the parent of a model's definition. If `base` has a
+// library node for the same model, only the one that contains the definition is kept.
 void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
   dvfAssembly* known = library->source ? library->source->forward->library : nullptr;
   if (!known) return;
@@ -52,8 +54,9 @@ void mergeLibrary(dvfFile* base, dvfFile* other, dvfAssembly* library) {
   dvfAssemblyDelete(library);
 }
 
-// Returns the definition that was merged for a library that only named its model, or null if none
-// was.
+// Each library node belongs to a model and should contain its definition. After structure files
+// were merged, a model can have two library nodes, and only one has the definition. If `library`
+// has none, returns the definition from the other library node. Returns null otherwise.
 dvfAssembly* definitionFor(const dvfAssembly* library) {
   const dvfSource* source = library->firstChild ? nullptr : library->source;
   const dvfAssembly* known = source ? source->library : nullptr;
@@ -91,7 +94,7 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
   dvfFileForwardSources(base, other);
   dvfFileMergeAppearances(base, other);
   dvfFileMoveStates(base, other);
-  // The line styles move to `base`, since shapes that aren't written yet refer to them.
+  // The line styles move to `base`, because curves of shapes that aren't written yet refer to them.
   while (dglEdgeLineStyle* style = other->edgeStyles ? other->edgeStyles->head : nullptr) {
     dglEdgeLineStyleDetach(style);
     dglEdgeLineStyleListAppend(base->edgeStyles, style);
@@ -105,7 +108,8 @@ void dvfFileMerge(dvfFile* base, dvfFile* other) {
   dvfAssemblyFixSourceReferences(other->libraries);
   other->rootLibrary = other->rootDefinition = nullptr;
   while (other->lastLibrary) dvfFileLibraryPush(base, other->lastLibrary);
-  // Size and limits of `base` are now as if the models of `other` had been read into it.
+  // Now `base` gets the tessellation limits of `other`, as if the models of `other` had been read
+  // into `base` last.
   if (!(other->stateFlags & DVF_STATE_SIZE_SET)) base->stateFlags &= ~DVF_STATE_SIZE_SET;
   base->limits = other->limits;
   dvfFileDelete(other);

@@ -3,21 +3,22 @@
 
 struct dvfFile;
 
-// Moves everything that `other` defines into `base` and deletes `other`. If one file only names a
-// model that the other file defines, its instances of that model then refer to the definition; for
-// those in `base` this happens in dvfFileMergeEnd. The shapes of `other` should be written already,
-// because finding them later takes a walk through the whole tree.
+// Moves all nodes of `other` into `base` and deletes `other`. One file may refer to a model that
+// only the other file defines. Components in `other` that do this are made instances of the
+// definition now, those in `base` by dvfFileMergeEnd. The shapes of `other` should be written
+// already, because finding them later takes a walk through the whole product.
 void dvfFileMerge(dvfFile* base, dvfFile* other);
 
-// Call it once after the last dvfFileMerge. Instances of models that `file` only named before then
-// refer to the merged definitions. A single walk changes them all, since a product may have tens of
-// thousands of merged parts.
+// Call it once after the last dvfFileMerge. Components whose models were defined in another file
+// become instances of the merged definitions. This is done for all merged files at once, since a
+// product may have tens of thousands of them.
 void dvfFileMergeEnd(dvfFile* file);
 
-// Merges only the tables of appearances. `other` keeps its tree, which then refers to the
+// Merges only the appearances of both files. `other` keeps its nodes, which then refer to the
 // appearances of `base`.
 void dvfFileMergeAppearances(dvfFile* base, dvfFile* other);
 
-// Inside the library: sets the `forward` link of each source record in `other` to the record of the
-// same model in `base`, which is created if there is none.
+// Only for code in structure/dvf. A structure file has a source record for each model or texture
+// that it uses. For each record of `other`, searches `base` for that of the same model and stores
+// it in `forward`. Creates the record in `base` if there is none.
 void dvfFileForwardSources(dvfFile* base, dvfFile* other);

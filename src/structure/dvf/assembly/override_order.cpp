@@ -17,8 +17,8 @@ int32_t toId(const char* text) {
   return text ? static_cast<int32_t>(strtol(text, nullptr, 10)) : 0;
 }
 
-// First child with each id. The index makes it fast when a large assembly gives colours to all its
-// components.
+// Finds the children of a node by id. If several have the same id, the first one is found. This is
+// fast even if a large assembly gives colours to all its components.
 using Children = std::unordered_map<int32_t, dvfAssembly*>;
 
 Children indexChildren(const dvfAssembly* node) {
@@ -29,7 +29,7 @@ Children indexChildren(const dvfAssembly* node) {
   return children;
 }
 
-// Returns whether the components of the node are in a separate structure file.
+// Returns whether the components of this assembly are in another structure file.
 bool isLinked(const dvfAssembly* node) {
   const dvfAssembly* definition = node->instanceOf;
   return definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild;
@@ -42,9 +42,10 @@ int rankOf(const dvfAssembly* target) {
   return child && child->componentType < 2 ? 0 : 1;
 }
 
-// Returns the rank of an override in the list. Later overrides win, so those of larger assemblies
-// come first. `path` is "5:7:12" below `node`, or null for the node itself. Returns -1 if the path
-// leads to no component.
+// Returns a number by which the appearances that `node` gives to components are sorted. Viewers
+// apply them in this order and the last one wins, so assemblies get lower numbers than the parts in
+// them. `path` leads from `node` to the component, such as "5:7:12", or is null for the node
+// itself. Returns -1 if there is no such component.
 int rankOf(const dvfAssembly* node, const Children& children, const char* path) {
   if (!path) return rankOf(node);
   std::vector<int32_t> ids;
@@ -65,8 +66,9 @@ int rankOf(const dvfAssembly* node, const Children& children, const char* path) 
   return -1;
 }
 
-// Orders the overrides of a node, or those of its definition if it has none itself. `done` holds
-// the definitions that were ordered for another instance already.
+// Sorts the appearances that an assembly gives to its components. If `node` gives none itself,
+// those of its definition are sorted. `done` holds the definitions that were already sorted for
+// another instance.
 void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* done) {
   dvfAssembly* owner = node;
   if (!dvfAssemblyDetailsGet(node).componentOverrides && node->instanceOf) owner = node->instanceOf;
@@ -101,7 +103,9 @@ void orderOverrides(dvfAssembly* node, std::unordered_set<const dvfAssembly*>* d
 }  // namespace
 
 void dvfFileOrderSubstitutes(dvfAssembly* firstSibling) {
-  // The walk reaches a definition through each of its instances, but must treat it only once.
+  // Several instances share a definition with its children, but each must be treated only once.
+  // `seen` has the first children of assemblies that were visited, `ordered` the definitions whose
+  // appearances were sorted.
   std::unordered_set<const dvfAssembly*> seen, ordered;
   std::vector<dvfAssembly*> chains = {firstSibling};
   while (!chains.empty()) {

@@ -22,7 +22,8 @@ struct dvfOverrideIndex {
 
 namespace {
 
-// Returns the first override in the list with this appearance and path, or null.
+// An override gives an appearance to the node itself or to a component below it. Returns the node's
+// override with this appearance for the component at `path`, or null if there is none.
 dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppearance* appearance,
                                    const char* path) {
   if (!details->overrideIndex) {
@@ -59,7 +60,8 @@ void dvfComponentOverridesRelinked(dvfAssembly* node) {
 int dvfStringArrayAdd(dvfStringArray* array, const char* string) {
   if (!string) return 0;
   const int32_t count = array->count;
-  // The array is full at 16, 32, 64 and so on.
+  // The array has room for 16 strings at first, and its size is doubled when it is full. So it is
+  // full when `count` is a power of two from 16 on.
   if (count == 0 || (count >= 16 && (count & (count - 1)) == 0)) {
     array->strings = static_cast<const char**>(
         dpgRealloc(array->strings, (count ? 2 * count : 16) * sizeof *array->strings));
@@ -93,7 +95,8 @@ dvfComponentOverride* dvfAssemblyAddComponentAppearance(dvfAssembly* node,
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   dvfComponentOverride* match = findOverride(details, appearance, sharedPath);
   if (match) {
-    // An override without face ids already applies to the whole component.
+    // `match` gives the appearance to a component or to some of its faces. If it lists no faces,
+    // the whole component has the appearance already, so there is nothing to add.
     if (match->faceIds.count == 0) return match;
     if (!faceId) dvfStringArrayFree(&match->faceIds);
   } else {

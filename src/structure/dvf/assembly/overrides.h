@@ -6,18 +6,20 @@
 struct dappAppearance;
 struct dvfAssembly;
 
-// A growing list of shared strings.
+// An array of strings that grows as needed. Equal strings are stored only once in memory
+// (dpgStringShare), so the array doesn't own them.
 struct dvfStringArray {
   int32_t count;
   const char** strings;
 };
 
-// Returns 0 if `string` is null, else 1.
+// Appends a string and returns 1. If `string` is null, does nothing and returns 0.
 int dvfStringArrayAdd(dvfStringArray* array, const char* string);
 void dvfStringArrayFree(dvfStringArray* array);  // leaves the array empty
-// Adds a string that the array doesn't contain yet. Does nothing if `skip` isn't 0.
+// Adds a string unless the array contains it already. Pass 0 for `skip`: with any other value, the
+// function does nothing.
 void dvfAssemblyAddIdToList(dvfStringArray* array, const char* string, int32_t skip);
-// Returns true if the array does NOT contain the string.
+// Caution: returns true if the array does NOT contain the string, and false if it does.
 bool dvfAssemblyListHasId(const dvfStringArray* array, const char* string);
 
 struct dvfComponentOverride {
@@ -34,17 +36,20 @@ struct dvfFaceOverride {
   dvfStringArray faceIds;
 };
 
-// Both functions add a face to the node's override with this appearance (and this path), which is
-// created if there is none. A null `path` stands for the node itself, a null `faceId` for all
-// faces. They return null if `appearance` is null.
+// These functions give an appearance to a face of the node or, with `path`, of the component at
+// this path below the node. A null `path` stands for the node itself, a null `faceId` for all
+// faces. If `mode` is 1, the appearance also applies to components further down, otherwise it
+// doesn't. The functions return the record that holds the appearance and its faces, or null if
+// `appearance` is null.
 dvfComponentOverride* dvfAssemblyAddComponentAppearance(dvfAssembly* node,
                                                         dappAppearance* appearance, int32_t mode,
                                                         const char* path, const char* faceId);
 dvfFaceOverride* dvfAssemblyAddFaceAppearance(dvfAssembly* node, dappAppearance* appearance,
                                               const char* faceId);
 
-// Call this after you relinked or freed single overrides of a node or changed their appearance: it
-// drops the index that finds them.
+// Overrides are appearances that a node gives to itself or to components below it. Call this after
+// you removed, moved or changed single records in the node's list of overrides. It drops the index
+// that finds them; the next search builds a new one.
 void dvfComponentOverridesRelinked(dvfAssembly* node);
 
 void dvfComponentOverridesFree(dvfComponentOverride* first);

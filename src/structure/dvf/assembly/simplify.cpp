@@ -40,7 +40,8 @@ bool isSmaller(const dglLoop* loop, double limit) {
   return dglLoopAddBox(loop, DGL_BOX_ENDS, box) == 0 && dvfBoxDiagonal(box) < limit;
 }
 
-// Calls `visit` for each loop that shares an edge with `loop`.
+// Each loop of edges bounds a face. Calls `visit` for the loops on the other side of the edges of
+// `loop`, which belong to the neighbour faces.
 template <class Visit>
 void forEachLoopBeyond(const dglLoop* loop, Visit visit) {
   for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
@@ -69,8 +70,9 @@ void markHole(dglLoop* rim, dvfHoleMarks* marks) {
   }
 }
 
-// Marks a whole hole. It uses a list instead of recursion, since holes can consist of very many
-// faces.
+// Marks all faces inside a hole and its rims, the loops of edges around it. Begins with `rim` or
+// with `face`; the other one is null. It uses a list instead of recursion, since a hole can consist
+// of very many faces.
 void walkHole(dglLoop* rim, dglFace* face, dvfHoleMarks* marks) {
   std::vector<dglFace*> found;
   const auto addFace = [&](dglFace* next) {
@@ -136,8 +138,9 @@ int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* fa
 
 namespace {
 
-// Returns the last group with texture coordinates in the level that starts at `distance`, or in any
-// level if `distance` is kLodEvery.
+// Returns the last mesh group with texture coordinates, or null if there is none. Searches only the
+// level of detail that is shown from the distance `distance` of the viewer on, or all levels if
+// `distance` is kLodEvery.
 const dotGroup* texturedGroup(const dotLodSet* set, float distance) {
   const dotGroup* found = nullptr;
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {

@@ -11,13 +11,15 @@ struct dglLoop;
 struct dvfAssembly;
 struct dvfFile;
 
-// Removes holes smaller than `factor` times the diagonal of the shape, together with the faces in
-// them, whose number goes to `faceCount`. Returns 0 for a node without bodies, else 1.
+// Removes small holes, together with the faces in them, whose number goes to `faceCount`. A hole is
+// small if the diagonal of the box around its rim is less than `factor` times the diagonal of the
+// shape's box. Returns 0 for a node without bodies, else 1.
 int dvfAssemblyRemoveSmallFeatures(dvfAssembly* node, double factor, int32_t* faceCount);
 
-// Computes new triangles for all exact faces, within the current limits of `file`. Textures keep
-// their place. With `keep` 1 nothing is changed. `faceCount` receives the number of faces that were
-// treated. Returns how many faces lost their triangles.
+// Replaces the triangles of all faces that have an exact surface, using the current tolerances of
+// `file`. Textures keep their place. `faceCount` receives the number of faces with new triangles.
+// Returns the number of faces that have lost their triangles because no new ones could be made.
+// Pass 0 for `keep`: if it is 1, no triangles are changed and the result is 0.
 int dvfAssemblyRetessellateFaces(dvfFile* file, dvfAssembly* node, uint32_t keep,
                                  int32_t* faceCount);
 
@@ -27,12 +29,14 @@ enum dvfReplaceMode : uint32_t {
   DVF_REPLACE_BY_LABEL = 0x200,  // a point with the node's name
 };
 
-// Replaces the shape by its box, a point or a labelled point, but keeps copyright notices. Returns
-// 0 if the node has neither a shape that can be measured nor a box, else 1.
+// Replaces the shape by its box, a point or a labelled point, as `mode` says (dvfReplaceMode), but
+// keeps copyright notices. Returns 0 if the node has neither a shape that can be measured nor a
+// box, else 1.
 int dvfAssemblyReplaceByBox(dvfFile* file, dvfAssembly* node, uint32_t mode);
 
-// The two steps of dvfAssemblyReplaceByBox. Coordinates are in the units and axes of the file. Both
-// functions return 1.
+// These functions add to the node's shape what dvfAssemblyReplaceByBox puts in place of it: the
+// centre point of a box, or one side of the box, which is given by three corners. Coordinates are
+// in the units and axes of the file. Both functions return 1.
 int dvfAssemblyAddCentrePoint(dvfFile* file, dvfAssembly* node, const double minimum[3],
                               const double maximum[3], bool annotate, dappAppearance* appearance);
 int dvfAssemblyAddPlaneFace(dvfFile* file, dvfAssembly* node, const double origin[3],
@@ -45,7 +49,8 @@ struct dvfHoleMarks {
   std::unordered_set<dglLoop*> loops;  // rims of these holes in the surrounding faces
 };
 
-// These functions mark a whole hole, starting from its rim or from a face inside it. They go from
-// face to face across outer loops and stop at inner loops, which are the rims of the hole.
+// These functions mark all faces inside a hole, and its rims. One begins at a rim, the other at a
+// face inside the hole. They go from face to face and stop at inner loops, which are the rims of
+// the hole in the surrounding faces.
 void dvfLoopWalkHole(dglLoop* rim, dvfHoleMarks* marks);
 void dvfFaceWalkHole(dglFace* face, dvfHoleMarks* marks);

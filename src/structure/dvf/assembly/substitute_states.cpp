@@ -23,8 +23,9 @@ void findSubstitutes(const dvfAssembly* node, Path* path, std::vector<Path>* fou
   }
 }
 
-// Returns the first state that shows or hides components, or null. Only the first child at each
-// level is searched.
+// Returns an author state (a saved presentation of the model) that shows or hides components, or
+// null if there is none. Searches only the first state of the document, the first state below that
+// one, and so on down.
 dvfState* findSet(const dvfStateItem* item) {
   dvfState* state = item->group ? item->group->states : nullptr;
   while (state && state->type != DVF_STATE_TYPE_SET) state = state->firstChild;

@@ -1,11 +1,13 @@
-// Named views of a structure file, in the order of addition.
+// The named views of a structure file, in the order of addition. A view is a saved direction from
+// which the model can be shown.
 #pragma once
 
 #include <cstdint>
 
 struct dvfFile;
 
-// The recipe's filter rejects the view, so it isn't written.
+// Flags of a view. DVF_VIEW_REJECTED: the recipe doesn't want a view of this name, so it isn't
+// written.
 enum dvfViewFlag : uint32_t { DVF_VIEW_REJECTED = 0x1 };
 
 struct dvfViewState {
@@ -24,6 +26,6 @@ void dvfFileAddState(dvfFile* file, dvfViewState* view);  // `view` must be in n
 void dvfViewStateDetach(dvfViewState* view);
 void dvfStateRemove(dvfViewState* view);  // detaches and frees it
 
-// Returns copies of a chain of views, with `file` as their owner. The caller must make the chain
-// the list of `file`.
+// Returns a copy of the view `first` and of all views after it. The copies belong to `file`, but
+// the caller must add them to the file's list of views.
 dvfViewState* dvfViewStateCopyList(const dvfViewState* first, dvfFile* file);

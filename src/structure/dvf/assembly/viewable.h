@@ -83,7 +83,8 @@ void dvfViewableSetName(dvfViewable* viewable, const char* name);
 
 dvfSheet* dvfViewableAddSheet(dvfViewable* viewable);
 dvfSheet* dvfViewableFirstSheet(const dvfViewable* viewable);
-// Returns false if the viewable doesn't have this sheet.
+// Removes a sheet from a drawing without freeing it. Returns true on success, false if the drawing
+// doesn't have this sheet.
 bool dvfViewableDetachSheet(dvfViewable* viewable, dvfSheet* sheet);
 void dvfViewableRemoveSheet(dvfViewable* viewable, dvfSheet* sheet);
 void dvfViewableFreeSheets(dvfViewable* viewable);

@@ -37,7 +37,9 @@ bool claimShapePath(dvfFile* file, const std::string& path) {
     }
     return earlier->second.count(path) > 0;
   };
-  // The second check is needed because another job may just now have moved its file into place.
+  // isFree() checks that the file name isn't used by another result. It is called again after this
+  // job has reserved the name, because another job may have given the name to its own file in
+  // between.
   JobFolder& folder = file->outputs->folder(diskFolder(file->outputDirectory));
   return isFree() && folder.take(path, structure) && isFree();
 }
@@ -51,8 +53,8 @@ bool claimShapeName(dvfFile* file, const std::string& name) {
     if (use == VIEWER) extension = file->shapeExtension;
     const std::string path = plat::NewPath(shapePath(file, name, extension));
     paths.insert(path);
-    // Names of listings differ in more than capitals, so their names in small letters are reserved
-    // too. The slash keeps these apart from real paths.
+    // Two shapes of an assembly listing must not have names that differ only in capitals. So each
+    // name is also reserved in small letters. The slash keeps these entries apart from real paths.
     if (use == LISTING && !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
       return false;
     }

@@ -12,10 +12,12 @@ struct dvfSource;
 // the name: in this job, in an earlier result or in a job that runs at the same time.
 bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
 
-// Reserves a place for the structure file of `model`. Returns false if another model of the job has
-// this place. If `file` only links to the model, also returns false if an earlier job has left the
-// structure file of another model there.
+// Reserves `place`, a folder and a name, for the structure file of `model`. Returns false if
+// another model of the job has this place. If `model` isn't the model of `file` but one to which
+// `file` refers, also returns false if an earlier job has left the structure file of another model
+// there.
 bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place);
 
-// Returns the place of the model's structure file in this job, or null if it has none yet.
+// Returns the folder and name of the model's structure file in this job, or null if they haven't
+// been chosen yet.
 const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model);

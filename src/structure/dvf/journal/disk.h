@@ -21,19 +21,20 @@ std::string folderOf(const std::string& path);
 
 bool hasEnding(const std::string& name, std::initializer_list<const char*> endings);
 
-// Returns whether a name stays inside its folder. Names in lists and older structure files can't be
-// trusted.
+// Returns whether a relative name stays inside the folder to which it belongs: "../x" doesn't. A
+// job removes and moves files whose names it reads from files of earlier jobs. Somebody else may
+// have written these, so their names are checked first.
 bool staysInside(const std::string& name);
 
 bool exists(const std::string& path);
 bool isRegular(const std::string& path);
 
-// Returns whether a file may decide what happens to other files. In a folder like /tmp, where
-// anybody can create files, it must belong to this user.
+// Returns whether a job may follow what a file says about other files, such as a list of files to
+// remove. In a folder like /tmp, where anybody can create files, it must belong to this user.
 bool isTrusted(const struct stat& file, const std::string& path);
 
-// Returns the content of a file. Returns "" if the file is longer than any list, since a sparse
-// file could fill the memory.
+// Returns the content of a file in which a job has listed its output files. Returns "" if the file
+// is longer than any such list can be: reading a huge damaged file could fill the memory.
 std::string readAll(int descriptor);
 
 bool writeAll(int descriptor, const std::string& text);
@@ -43,12 +44,13 @@ enum Error : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 // Reports that a file can't be written, for the reason in errno. Always returns false.
 bool failToWrite(const std::string& path);
 
-// Result of tryLock(). The system releases the lock when its holder ends, however that happens.
+// Result of tryLock(): this process has the lock now (LOCKED), or another one has it (HELD). The
+// system releases a lock when its holder ends, however that happens.
 enum Lock { LOCKED, HELD, UNKNOWN };  // UNKNOWN: the file system has no locks
 
 Lock tryLock(int descriptor);
 
-// Lock that allows one move at a time in each output folder.
+// Lock on an output folder, so that only one job at a time moves its files into place there.
 class FolderLock {
  public:
   explicit FolderLock(const std::string& folder);

@@ -18,7 +18,7 @@ bool isTrustedFile(const std::string& path) {
   return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && isTrusted(info, path);
 }
 
-// Returns whether the file can be an output of this system.
+// Returns whether the name has the extension of a file that this system writes.
 bool isOutput(const std::string& name) {
   return useOf(name) != VIEWER || hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) ||
          hasEnding(name, {".plt", ".pdf", ".dxf", ".cgm", ".dwg"});
@@ -31,9 +31,10 @@ bool isNamedBy(const std::string& structure, const std::string& shape) {
                     shape.substr(folderOf(shape).size())) > 0;
 }
 
-// Returns whether a shape belongs to another structure file: to the one with the same name as the
-// shape, if that names the shape or can't be read. If `structure` is a list of shapes, the name
-// without its number is tried as well, since a list isn't corrected when files are removed.
+// Returns whether a shape belongs to another structure file than `structure`. That can only be the
+// file with the same name as the shape: "frame_2.kss" for "frame_2.ol". The shape belongs to that
+// file if the file contains the shape's name or can't be read. If `structure` is a list of shapes,
+// "frame.kss" is tried as well, since a list isn't corrected when files are removed.
 bool isOfAnother(const std::string& structure, const std::string& shape) {
   const auto isOf = [&](const std::string& name) {
     const std::string other = name + ".kss";

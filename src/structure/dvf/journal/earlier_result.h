@@ -16,8 +16,9 @@ namespace journal {
 // if the file can't be read or can't be trusted.
 bool readStructure(const std::string& path, dvfStructureContents* contents);
 
-// Returns the full names of the shapes that belong to a structure file and that the owner of this
-// file could remove himself.
+// Returns the full names of the shapes that belong to the structure file or list of shapes
+// `structure`. `contents` is what readStructure has read from it. Leaves out shapes that the owner
+// of the file `structure` isn't allowed to remove.
 Names shapesOf(const std::string& structure, const dvfStructureContents& contents);
 
 // Returns the model of an earlier package, according to the structure file in it, or "" if there is

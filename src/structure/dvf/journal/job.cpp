@@ -59,7 +59,8 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
   if (!file->outputs) return;
   const std::string folder = journal::diskFolder(file->outputDirectory);
   file->outputs->folder(folder);
-  // An earlier request of the job has already done this.
+  // Files that killed jobs have left in an output folder are completed or removed here. That is
+  // done only once in a job for each folder.
   if (!file->outputs->recovered.insert(folder).second) return;
   dpgTempDirectoryClear();
   const journal::FolderLock held(folder);

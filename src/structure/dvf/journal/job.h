@@ -22,26 +22,32 @@ class dvfOutputFiles {
   // Returns the job's files in an output folder, whose name ends with '/'.
   journal::JobFolder& folder(const std::string& path);
 
-  // One for each output folder. That of the job's own model comes first.
+  // The files of the job, with one object for each output folder. The folder of the job's own model
+  // comes first.
   std::vector<std::unique_ptr<journal::JobFolder>> folders;
   journal::Names recovered;  // folders whose leftovers were handled
 
-  // Shapes of results without a readable structure file, by the full name of the list that will
-  // name them.
+  // The next job reads in the structure file which shapes belong to the result. If no structure
+  // file is written, or only one that can't be read again (.ed), the names of the shapes are
+  // collected here and written to a list of shapes. The key is the full name of that list.
   std::map<std::string, dvfStructureContents> shapeLists;
 
   std::vector<std::string> moved;
   std::string mainOutput;  // one of `moved`
 
-  // Folders that the job has made and must remove. The flag says whether with their content.
+  // Folders that the job has made and must remove. The flag is true if a folder is removed together
+  // with the files in it.
   std::vector<std::pair<std::string, bool>> ownFolders;
   std::vector<std::string> heldFolders;
 
-  // Names that the job has taken (claims.h)
+  // Names of shape files that this job has reserved with dvfFileClaimShapeName (claims.h), so that
+  // no two shapes get the same name.
   journal::Names shapeNames;
-  // By structure file: shapes of the earlier result, which may be replaced.
+  // The key is the full name of a structure file. The value has the shapes of the earlier result
+  // with this structure file, which may be replaced.
   std::unordered_map<std::string, journal::Names> earlierShapes;
-  // Full names of structure files, and the model that has taken each.
+  // The key is the full name of a structure file that this job writes or refers to. The value tells
+  // to which model it belongs, since two models can't have the same structure file.
   std::unordered_map<std::string, std::string> structureNames;
   std::unordered_map<std::string, dvfOutputPlace> places;  // by model
 };
@@ -50,11 +56,12 @@ class dvfOutputFiles {
 
 namespace journal {
 
-// Returns the folder that becomes a package, with a '/' at its end, or "" if the job makes none.
+// Returns the folder that becomes a package (a single file with all outputs), with a '/' at its
+// end, or "" if the job makes none.
 std::string packageFolder(const dvfFile* file);
 
-// Starts an output file of a model whose top component is called `root`. Returns its temporary
-// name, or "" after an error.
+// Creates an empty output file for a model whose top component is called `root`. Returns the
+// temporary name under which the file must be written, or "" after an error.
 std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
                         const std::string& root);
 

@@ -76,7 +76,9 @@ std::string JobFolder::mainOutput() const {
   return found ? found->path : files_.front().path;
 }
 
-// Creates the folder and the files of the journal in it.
+// Creates the output folder and two files in it. One lists how the output files are moved to their
+// final names, the other the names that running jobs have taken. Returns false and sets errno on
+// failure.
 bool JobFolder::begin() {
   ownSignals();
   const Undisturbed undisturbed;
@@ -86,7 +88,8 @@ bool JobFolder::begin() {
   return true;
 }
 
-// Creates a list under the first free number and locks it.
+// Creates the job's list of moves in the output folder and locks it. Its name is ".unfinished_1" or
+// has the next free number. Returns false and sets errno on failure.
 bool JobFolder::openList() {
   std::error_code error;
   std::filesystem::create_directories(path(), error);
@@ -94,7 +97,7 @@ bool JobFolder::openList() {
     list_.path = path() + kUnfinished + std::to_string(number);
     const int descriptor = open(list_.path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (descriptor < 0 && errno != EEXIST) {
-      // `error` is the reason why the folder is missing.
+      // The output folder doesn't exist. `error` says why it couldn't be created.
       if (errno == ENOENT && error) errno = error.value();
       return false;
     }
@@ -109,8 +112,9 @@ bool JobFolder::openList() {
   return true;
 }
 
-// Creates an empty file under the next free number. The writer then opens this file, so nobody can
-// lead it elsewhere by a link of the same name.
+// Creates an empty output file, whose temporary name ends with the next free number. The writer
+// then opens this file. So no other user can put a link of the same name there, which would lead
+// the writer to another file. Returns false and sets errno on failure.
 bool JobFolder::createStarted(OutputFile* file) {
   for (;;) {
     if (!writeAll(descriptor_, "\n")) return false;
@@ -124,7 +128,8 @@ bool JobFolder::createStarted(OutputFile* file) {
     if (descriptor < 0 && errno == EEXIST) continue;
     if (descriptor < 0) return false;
     const timespec longAgo[2] = {};
-    // The time changes when the writer opens the file, if the disk can store it.
+    // Give the empty file an old time. Opening the file for writing changes this time, which shows
+    // later that the writer has written the file, even if it is still empty.
     futimens(descriptor, longAgo);
     const bool isKnown = fstat(descriptor, &file->begun) == 0;
     close(descriptor);

@@ -33,24 +33,29 @@ class JobFolder {
   const std::string& path() const { return list_.folder; }  // ends with '/'
   const std::vector<OutputFile>& files() const { return files_; }
 
-  // Starts a file. Returns its temporary name, or "" after an error.
+  // Creates an output file, which is empty and has a temporary name. Returns this name, or "" after
+  // an error.
   std::string add(OutputFile file);
 
-  // Returns the temporary name of the file that was started last for `path`, or "".
+  // Returns the temporary name of the output file that will be called `path` at the end of the job,
+  // or "" if the job hasn't created it. If it was created several times, the last time counts.
   std::string find(const std::string& path) const;
 
-  // Reserves the name of a shape. Returns false if a job that runs at the same time has taken the
-  // name for another structure file. Returns true if the folder can't be written to, which the
-  // writer will report.
+  // Reserves the name of a shape that belongs to the structure file `structure`. Returns false if a
+  // job that runs at the same time has taken the name for another structure file. Returns true if
+  // the folder can't be written to, which the writer will report.
   bool take(const std::string& shape, const std::string& structure);
 
-  // prepare() does everything that can fail, before any earlier file is touched. move() then makes
-  // the moves. Both return false after an error.
+  // These functions end the job in this folder. prepare() does everything that can fail, before any
+  // earlier file is touched. move() then gives the output files their final names. Both return
+  // false after an error.
   bool prepare();
   bool move();
 
-  // Returns the name of the package or of the last structure file, else of the first shape. The
-  // structure file for the viewer has priority over the scene and the listing of the same product.
+  // Returns the full name of the most important file that the job writes into this folder. That is
+  // the package (a single file with all outputs) or the last structure file, else the first shape.
+  // If the same product is written in several formats, the structure file for the viewer has
+  // priority over the scene (.vdi) and the assembly listing (_ps).
   std::string mainOutput() const;
 
  private:

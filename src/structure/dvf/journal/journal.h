@@ -33,7 +33,8 @@
 
 struct dvfFile;
 
-// Files are moved into place in this order.
+// Kinds of output files. They have temporary names until the end of the job, and then get their
+// final names in this order: first the shapes, at last the package.
 enum dvfOutputKind : int32_t {
   DVF_OUTPUT_FILE_SHAPE,
   DVF_OUTPUT_FILE_COMPANION,   // named after its structure file, and replaced together with it
@@ -55,7 +56,8 @@ std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path);
 
 // Moves all files of the job into place. Returns false after an error: there are no files, or one
 // is missing or can't be moved. `mainOutput` receives the full name of the job's own structure
-// file, or else of its first shape. It is unchanged for a structure file that writes in place.
+// file, or else of its first shape. It is unchanged if the files were written directly to their
+// final names.
 //
 // A job that makes a package calls this twice. The first call gives the files in the package's
 // folder their final names there. The second call moves the package and everything beside it into
@@ -70,29 +72,34 @@ std::vector<std::string> dvfFileMovedOutputs(const dvfFile* file);
 
 // ---- Folders that the job has made
 
-// Registers a folder that the job has made. When the job's last structure file is deleted, the
-// folder is removed: with its content, or else only if there is no file in it.
+// Tells the journal to remove the folder `path`, which the job has made, when the job's last
+// structure file is deleted. It is removed together with its content or, if `withContent` is false,
+// only if there is no file in it.
 void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent);
 
-// Like dpgTemporaryHold, but holds the folder until the job's last structure file is deleted.
+// Returns another name for the folder `path`, which leads to this folder even if others rename it
+// (see dpgTemporaryHold). The name is valid until the job's last structure file is deleted.
 std::string dvfFileFolderHold(const dvfFile* file, const std::string& path);
 
-// Cancels dvfFileFolderOwn. Call it if the folder shall stay, or if it was removed and another job
-// may use its name.
+// Keeps a folder from being removed at the end of the job, although it was passed to
+// dvfFileFolderOwn. Call this if the folder shall stay, or if it was removed already and another
+// job may use its name.
 void dvfFileFolderDisown(const dvfFile* file, const std::string& path);
 
 // ---- Signals
 
-// For signal handlers that end the process: removes the files of the current job, with system calls
-// only. Returns false while files are being moved. The handler must then return, and `end` is
-// called with `number` after the move.
+// For handlers of signals that end the process; `number` is the signal. Removes the files of the
+// current job, with system calls only. Returns false while files are being moved. The handler must
+// then return, and end(number) is called after the move to end the process.
 bool dvfOutputsAbandon(int number, void (*end)(int number));
 
 // ---- Inside the library
 
-// Makes `file` share the journal of the current job, or begins a new one. A structure file that
-// never calls this writes directly to the final names.
+// Makes `file` share the journal of the current job, or begins a new one. The journal gives output
+// files temporary names, and their final names at the end of the job. A structure file for which
+// this isn't called is written directly to its final name, and so are its shapes.
 void dvfFileJoinOutputs(dvfFile* file);
 
-// Completes or removes what killed jobs have left in the output folder.
+// Killed jobs leave files with temporary names in the output folder. Gives these files their final
+// names if the job had already listed all of these names, else removes the files.
 void dvfFileRecoverOutputs(const dvfFile* file);

@@ -29,8 +29,9 @@ bool writeShapeLists(dvfFile* file) {
   return true;
 }
 
-// Takes the folders out of the job whose files are moved now. The folder of a package is moved
-// alone, before the folders beside it.
+// Returns the output folders whose files must be moved now, and removes them from the job. If the
+// job makes a package, the first call returns only the folder of the package, and the second call
+// all others.
 Folders takeFolders(dvfFile* file) {
   Folders taken = std::exchange(file->outputs->folders, {});
   std::erase_if(taken, isEmpty);
@@ -45,7 +46,8 @@ Folders takeFolders(dvfFile* file) {
   return taken;
 }
 
-// Locks the folders. Returns false after an error if another process keeps one busy.
+// Locks the output folders of the job, so that no other job moves files into place there at the
+// same time. Returns false after an error if another process keeps one of them locked.
 bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks) {
   // All jobs lock the folders in the same order, so no two of them wait for each other forever.
   std::set<std::string> places;
@@ -61,7 +63,8 @@ bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks) {
   return true;
 }
 
-// Moves the files of all these folders, or none.
+// Moves the files of all these folders into place. Returns false after an error. If the error is
+// found before the first move, no file is moved.
 bool moveFolders(const Folders& folders) {
   const auto all = [&](bool (JobFolder::*step)()) {
     return std::all_of(folders.rbegin(), folders.rend(),
@@ -73,7 +76,8 @@ bool moveFolders(const Folders& folders) {
 bool moveOutputs(dvfFile* file, std::string* mainOutput) {
   dvfOutputFiles* job = file->outputs.get();
   if (std::all_of(job->folders.begin(), job->folders.end(), isEmpty)) {
-    // The external library writes its files in place.
+    // In this case an external library has written the files directly to their final names, so
+    // there is nothing to move.
     if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;
     dpgError(NOTHING_WRITTEN, 1,
              "The recipe selects nothing that could be written of this model\n");

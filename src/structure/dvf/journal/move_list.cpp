@@ -22,7 +22,9 @@
 namespace journal {
 namespace {
 
-// Returns the last text of a list, without its terminating zero.
+// Returns the text with which the list of moves called `list` must end, without the terminating
+// zero. It shows that the list is complete, and that the file is neither a copy nor was renamed.
+// Otherwise no moves are made.
 std::string endOf(int descriptor, const std::string& list) {
   return '.' + plat::FileIdentity(descriptor, list);
 }

@@ -1,5 +1,5 @@
 // Inside the library: the list on disk of the moves that a job makes at its end. If the job is
-// killed meanwhile, the next job in this folder completes them (recovery.h).
+// killed before it has made them all, the next job in this folder completes them (recovery.h).
 #pragma once
 
 #include <sys/types.h>
@@ -9,7 +9,8 @@
 
 namespace journal {
 
-// Name of a list in the output folder, without its number.
+// The output folder contains a list of moves for each job that writes there. Its name is this text
+// and a number.
 inline constexpr char kUnfinished[] = ".unfinished_";
 
 struct Step {
@@ -17,7 +18,8 @@ struct Step {
   std::string name;    // relative to the output folder
 };
 
-// A list of moves and the started files beside it.
+// Says which output files of a job get their final names at its end, and which earlier files are
+// removed. Until then the output files have temporary names.
 struct MoveList {
   std::string folder;  // output folder, with a '/' at its end
   std::string path;    // full name of the list
@@ -26,27 +28,31 @@ struct MoveList {
   std::vector<Step> steps = {};
 };
 
-// Returns the full name of a started file.
+// Returns the full temporary name of an output file. `number` is the number that the job has given
+// to the file in this folder.
 std::string startedName(const MoveList& list, const std::string& number);
 
-// Reads `files` and `steps`. Returns false if the list is incomplete or invalid; `files` is right
-// even then.
+// Reads a list of moves from the disk. Sets `steps`, the moves that give the output files their
+// final names, and `files`, the number of these files. Returns false if the list is incomplete or
+// invalid; `files` is right even then.
 bool readSteps(int descriptor, MoveList* list);
 
-// Completes the list on disk with its steps.
+// Writes the steps by which output files get their final names to the job's list on disk, then a
+// mark which shows that the list is complete. Returns false on failure.
 bool writeSteps(int descriptor, const MoveList& list);
 
-// Returns whether the user who wrote the list could make all its moves himself.
+// Returns whether the user who wrote the list has the rights to make all its moves himself.
+// Otherwise he could use the rights of this job to change other people's files.
 bool isWithinReach(const MoveList& list);
 
-// Makes the moves of a list. Also continues a try that was interrupted: removals come first, so
-// they are complete once a file has been moved. If a file can't be moved, `failed` gets its name,
-// and files that were moved already are removed, because without a structure file nobody would know
-// them.
+// Removes earlier files and gives the output files of a job their final names, as the list says.
+// Also continues a try that was interrupted: removals come first, so they are complete once a file
+// has been moved. If a file can't be moved, `failed` gets its name, and files that were moved
+// already are removed, because without a structure file nobody would know them.
 bool carryOut(const MoveList& list, std::string* failed);
 
-// Removes the started files of a list, and then the list, without which nobody would find the
-// files.
+// Removes the output files of a job that still have temporary names. Then removes `list`, the job's
+// list of moves, without which nobody would find these files.
 void removeStarted(const MoveList& list);
 
 }  // namespace journal

@@ -29,7 +29,9 @@ void warnOfPackage(const std::string& path, const OutputFile& file) {
   warnOfReplacing(path, earlier, stemOf(earlier) != stemOf(file.root));
 }
 
-// Returns whether the writer has written the file, even if it is still empty.
+// Returns whether a writer has written the output file with the temporary name `started`. The job
+// creates this file empty and with an old time. So a new time shows that it was written, even if it
+// is still empty.
 bool isWritten(const OutputFile& file, const std::string& started) {
   struct stat info;
   return lstat(started.c_str(), &info) == 0 && S_ISREG(info.st_mode) &&
@@ -37,8 +39,8 @@ bool isWritten(const OutputFile& file, const std::string& started) {
           info.st_mtime != file.begun.st_mtime);
 }
 
-// Returns whether a started file can be renamed into this folder. Returns false and sets errno if it
-// can't.
+// Returns whether an output file can be moved from its temporary name `started` into the folder
+// with the descriptor `folder`. Returns false and sets errno if it can't.
 bool canMove(const std::string& started, int folder) {
   struct stat from, to;
   if (fstat(folder, &to) != 0 || faccessat(folder, ".", W_OK, 0) != 0 ||
@@ -49,7 +51,8 @@ bool canMove(const std::string& started, int folder) {
   return from.st_dev == to.st_dev;
 }
 
-// Adds the steps for the files of one output folder to a list.
+// Decides which files of one output folder are removed and which are moved, and adds these steps to
+// a list of moves.
 class Planner {
  public:
   Planner(const std::vector<OutputFile>& files, MoveList* list)
@@ -93,8 +96,9 @@ void Planner::replace(const OutputFile& file) {
   }
 }
 
-// Returns whether the new result has a list of shapes for this structure file, but the earlier one
-// had none.
+// Returns whether nothing tells to which model the earlier result belongs. That is so if the new
+// result has a list of shapes beside its structure file, which names the model, but the earlier
+// result had none.
 bool Planner::isOfUnknownModel(const OutputFile& structure) const {
   const std::string name = "/" + shapeListOf(structure.name);
   const auto list = std::find_if(files_.begin(), files_.end(), [&](const OutputFile& file) {
@@ -124,8 +128,9 @@ bool Planner::place(const OutputFile& file) {
   return true;
 }
 
-// Returns whether a new file may take the place of an earlier one, and warns if that belongs to
-// another result. Returns false and sets errno if it may not.
+// Returns whether an output file of this job may replace the file `earlier`, which has the same
+// name. Warns if the earlier file may belong to another model. Returns false and sets errno if
+// `earlier` is a folder, or a shape that another job has just created.
 bool Planner::mayReplace(const OutputFile& file, const struct stat& earlier) const {
   const std::string target = list_->folder + file.name;
   const bool isOwn = own_.count(target) > 0;

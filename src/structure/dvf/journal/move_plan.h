@@ -8,7 +8,8 @@ namespace journal {
 struct MoveList;
 struct OutputFile;
 
-// Adds the steps for a job's files in one output folder. `files` are in the order in which they are
+// Plans the end of a job in one output folder: which output files get their final names, and which
+// earlier files are removed. Adds these steps to `list`. `files` are in the order in which they are
 // moved. Returns false after an error: a file is missing or can't get its name. Warns if the result
 // of another model is replaced.
 bool planMoves(const std::vector<OutputFile>& files, MoveList* list);

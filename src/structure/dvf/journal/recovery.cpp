@@ -17,7 +17,8 @@ namespace {
 
 constexpr int kMissingInARow = 32;  // the search for lists ends after so many missing numbers
 
-// Completes or removes what a job has left behind, if that job has ended.
+// Completes or removes what a job has left behind in the output folder `folder`, if that job has
+// ended. `path` and `descriptor` are the name and the descriptor of the job's list of moves.
 void recover(const std::string& folder, const std::string& path, int descriptor) {
   struct stat info;
   if (tryLock(descriptor) != LOCKED || fstat(descriptor, &info) != 0 || info.st_nlink != 1 ||

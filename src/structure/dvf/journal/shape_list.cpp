@@ -27,7 +27,8 @@ namespace {
 
 constexpr char kShapeList[] = ".shapes";
 
-// Returns a name without folders, as a part of the name of a list.
+// Returns a name in the form in which it becomes a part of the name of a list of shapes: each '/'
+// is replaced by '%'.
 std::string nameInList(const char* name) {
   std::string text = dpgEmptyIfNull(name);
   std::replace(text.begin(), text.end(), '/', '%');
@@ -82,7 +83,8 @@ std::string contentsPath(const dvfFile* file, ShapeUse use) {
     if (name.empty()) ending = "_ps";
   }
   if (!hasStructure) {
-    // A structure file that was made only from the settings of another has no source.
+    // The model's name becomes a part of the list's name. A structure file that was made only from
+    // the settings of another has no model, so the name is empty there.
     const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
                                                 : dpgStrdup(""));
     ending = "." + modelOf(dvfSafeName(model.get())) + (isOfViewer ? "" : ending);

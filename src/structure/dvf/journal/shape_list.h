@@ -15,14 +15,18 @@ struct dvfStructureContents;
 
 namespace journal {
 
-// The output to which a shape file belongs. Each of them has its own structure file.
+// The output to which a shape file belongs: the files for the viewer, a scene (.vdi) or an assembly
+// listing (_ps). Each of them has its own structure file.
 enum ShapeUse { VIEWER, SCENE, LISTING };
 
-// These functions return the use of a shape file and of a structure file that has a list.
+// useOf returns to which output a shape file belongs: to the viewer's files, a scene or an assembly
+// listing. useOfStructure returns the same for a structure file. It is only for those that can't be
+// read again and therefore have a list of their shapes beside them.
 ShapeUse useOf(const std::string& shape);
 ShapeUse useOfStructure(const std::string& structure);
 
-// Returns whether this is the structure file of a listing, which has the same name in each folder.
+// Returns whether this is the structure file of an assembly listing, which is called "_ps" in each
+// folder.
 bool isListing(const std::string& structure);
 
 // Returns whether a structure file can't be read again, so that its shapes are in a list beside it.
@@ -31,8 +35,9 @@ bool hasList(const std::string& structure);
 // Returns whether a file is a list of shapes.
 bool isShapeList(const std::string& path);
 
-// shapeListOf returns the name of the list for a structure file, without the folder. structureOf
-// returns the full name of the structure file for a list.
+// shapeListOf returns the name, without the folder, of the file that lists the shapes of a
+// structure file. structureOf returns the full name of the structure file to which such a list
+// belongs.
 std::string shapeListOf(const std::string& structure);
 std::string structureOf(const std::string& list);
 

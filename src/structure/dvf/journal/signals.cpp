@@ -75,8 +75,9 @@ Leftovers* addLeftovers(const std::string& list, int names) {
 
 Undisturbed::Undisturbed() {
   if (undisturbedDepth++ > 0) return;
-  // If the state isn't WRITING, a handler on another thread is ending the process. This thread then
-  // waits for the end.
+  // `state` is WRITING here, which allows signal handlers to remove the job's files. It is
+  // different only if a signal handler on another thread is ending the process. Then this thread
+  // waits until the process has ended.
   for (int expected = WRITING; !state.compare_exchange_strong(expected, MOVING);) {
     expected = WRITING;
     pause();

@@ -9,22 +9,26 @@
 
 namespace journal {
 
-// The started files in one output folder. A signal handler on any thread may read this at any time,
-// so it is plain memory that is complete whenever it is in use.
+// Tells signal handlers which files of one output folder must be removed when a signal ends the
+// process: output files that still have temporary names. A handler on any thread may read this at
+// any time. So it is plain memory, and complete whenever `files` isn't -1.
 struct Leftovers {
-  // Number of started files, LIST_1 and so on. -1: the entry isn't in use.
+  // Number of output files with temporary names. These are the name in `list` with "_1", "_2" and
+  // so on. -1 means that the entry isn't in use.
   std::atomic<int> files = -1;
   int names = -1;  // descriptor of the folder's list of taken names
   char list[PATH_MAX];
 };
 
-// Tells signal handlers that this process runs the job. A child that the host forks has the same
-// handlers, but no job.
+// Tells signal handlers that this process runs the job. A child process that the host program forks
+// has the same handlers, but no job.
 void ownSignals();
 
-// Returns a new entry for the list of moves with this name. Returns null if all entries are in use.
-// The next job then removes what a signal leaves in this folder. The caller sets `files` to -1 when
-// the entry isn't needed any more.
+// Returns an unused Leftovers object for an output folder, which tells signal handlers what to
+// remove there. `list` is the name of the folder's list of moves, and `names` the descriptor of its
+// list of taken names. Returns null if all objects are in use. The next job then removes what a
+// signal leaves in this folder. The caller sets `files` to -1 when the object isn't needed any
+// more.
 Leftovers* addLeftovers(const std::string& list, int names);
 
 // While an object of this class exists, signals that would end the process are delayed, so that a

@@ -10,8 +10,8 @@
 namespace journal {
 namespace {
 
-// Notes a shape file, or a structure file that can't be read again, for the list of shapes that the
-// job leaves beside them.
+// Adds the output file `path` to the list of shapes that the job writes into the output folder at
+// its end. Only shape files, and structure files that can't be read again, are added.
 void enlist(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   const bool isStructure = kind == DVF_OUTPUT_FILE_STRUCTURE && hasList(path);
   const bool isListed =

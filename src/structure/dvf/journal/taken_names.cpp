@@ -12,7 +12,8 @@ namespace journal {
 
 void leaveTakenNames(int descriptor, const char* path) {
   if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(path);
-  // Needed because a child that the host forked may keep the descriptor open.
+  // Closing the file alone might not release the lock: a child process that the host program has
+  // forked may have the file open, too.
   flock(descriptor, LOCK_UN);
   close(descriptor);
 }

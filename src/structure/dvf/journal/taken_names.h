@@ -14,7 +14,8 @@
 
 namespace journal {
 
-// Name of the common file in the output folder.
+// Name of the file in the output folder in which all running jobs list the names that they have
+// taken.
 inline constexpr char kTakenNames[] = ".unfinished_names";
 
 class TakenNames {
@@ -23,13 +24,15 @@ class TakenNames {
   ~TakenNames() { close(); }
   TakenNames(const TakenNames&) = delete;
 
-  // Opens the common file. Waits at most `seconds` for a process that locks others out. If there is
-  // no regular file that can be locked, every name counts as free.
+  // Opens `path`, the file in which all running jobs list the names of the shapes that they write.
+  // Waits at most `seconds` for a process that locks others out. If there is no regular file that
+  // can be locked, every name counts as free.
   void open(const std::string& path, int seconds = dpgLockSeconds);
   void close();
   int descriptor() const { return descriptor_; }
 
-  // Takes a name for `owner`. Returns false if another job has taken it for another owner.
+  // Takes the name of a shape for `owner`, the structure file to which the shape belongs. Returns
+  // false if another job has taken the name for another structure file.
   bool take(const std::string& name, const std::string& owner);
 
  private:
@@ -39,8 +42,8 @@ class TakenNames {
   std::unordered_map<std::string, std::string> owners_;
 };
 
-// Closes the file and removes it if no other process uses it. Uses system calls only, so signal
-// handlers can call it.
+// Closes the file in which all running jobs list the names of the shapes that they write. Removes
+// it if no other process uses it. Uses system calls only, so signal handlers can call it.
 void leaveTakenNames(int descriptor, const char* path);
 
 }  // namespace journal

@@ -57,8 +57,9 @@ void UserReach::forget() {
   folders_.clear();
 }
 
-// Opens the folder to which a link leads, if the job's user or root has made the link. `path` names
-// the link in the warning about other users' links.
+// Opens the folder to which the link `name` leads, if the job's user or root has made the link.
+// Returns the folder's descriptor, or -1 on failure. `parent` is the descriptor of the folder that
+// contains the link. `path` names the link in the warning about other users' links.
 int UserReach::openLinked(int parent, const char* name, const std::string& path) const {
   const int link = openat(parent, name, O_PATH | O_NOFOLLOW | O_CLOEXEC);
   if (link < 0) return -1;
@@ -118,7 +119,8 @@ std::optional<UserReach::Place> UserReach::find(const std::string& name, bool ma
   if (fstat(folder, &above) != 0) return {};
   const bool exists = fstatat(folder, file.c_str(), &info, AT_SYMLINK_NOFOLLOW) == 0;
   if (!exists && errno != ENOENT) return {};
-  // In a folder like /tmp, users can change only their own files.
+  // If a folder has the sticky bit, like /tmp, everybody may create files in it, but only the owner
+  // of a file or of the folder may remove or rename the file.
   const bool isHis = user_ == 0 || above.st_uid == user_ || (exists && info.st_uid == user_);
   errno = EACCES;
   if (!hasRights(user_, above, S_IWOTH)) return {};

@@ -15,22 +15,23 @@ namespace journal {
 
 class UserReach {
  public:
-  // `folder` ends with '/'. `user` wrote the list or the structure file that names the files. The
-  // job's own user reaches all files except those behind links of other users. For other users no
-  // link is followed.
+  // Finds files that are named in a list of moves or a structure file, which `user` has written.
+  // `folder` is the output folder, with a '/' at its end. If `user` is the user of this job, links
+  // are followed unless they belong to somebody else. For other users no link is followed.
   UserReach(const std::string& folder, uid_t user);
   ~UserReach();
   UserReach(const UserReach&) = delete;
 
-  // A file as unlinkat() and renameat() take it. Valid until the next call of find().
+  // A file in the form in which unlinkat() and renameat() take it: the descriptor of its folder,
+  // and its name in this folder. The descriptor is valid until the next call of find().
   struct Place {
     int folder;
     std::string name;
   };
 
-  // Returns the place of a file, which needn't exist. `name` is relative to the folder. Returns
-  // nothing and sets errno if the user can't reach the file, or if its folder is missing and
-  // `makesFolders` is false.
+  // Returns the descriptor of the folder that contains a file, and the file's name in it. The file
+  // needn't exist. `name` is relative to the output folder. Returns nothing and sets errno if the
+  // user may not change the file, or if its folder is missing and `makesFolders` is false.
   std::optional<Place> find(const std::string& name, bool makesFolders = false);
 
  private:

@@ -28,8 +28,9 @@
 
 namespace {
 
-// Changes the end of the level at `distance` from `end` to `newEnd`, since a level ends where the
-// next one begins. Meshes without a next level, such as annotations, have another end and keep it.
+// Changes how far the viewer can be away before meshes disappear. This applies to the meshes that
+// are shown between the distances `distance` and `end`: they are now shown until `newEnd`. Meshes
+// with another end, such as those of annotations, aren't changed.
 void moveEnd(const dotOctree* octree, float distance, float end, float newEnd) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (dotLod* lod = set->lods; lod; lod = lod->next) {
@@ -55,7 +56,8 @@ void reduce(const dvfLodLevel& level, float chordHeight, dotOctree* octree, floa
 }
 
 void replaceByBox(dotOctree* octree, dotGroup* group) {
-  // Bit 0 of a corner number is set for the maximum x, bit 1 for y, bit 2 for z.
+  // The triangles of a box, by the numbers of their corners. Bit 0 of a number is set for the
+  // corner's maximum x, bit 1 for y, bit 2 for z.
   static constexpr int kTriangles[12][3] = {{0, 3, 1}, {0, 2, 3}, {0, 1, 5}, {0, 5, 4},
                                             {0, 4, 6}, {0, 6, 2}, {7, 6, 4}, {7, 4, 5},
                                             {7, 5, 1}, {7, 1, 3}, {7, 3, 2}, {7, 2, 6}};
@@ -75,8 +77,9 @@ void replaceByBox(dotOctree* octree, dotGroup* group) {
   }
 }
 
-// Makes one level after the other. The meshes that are being reduced are at distance `current_`.
-// Once they are kept as a level, the next level starts from a copy of them.
+// Makes the levels of detail of a shape one after the other. `current_` is the near distance of the
+// meshes that are being reduced. When they are good enough for a level, they are kept, and the next
+// level starts from a copy of them.
 class LevelMaker {
  public:
   LevelMaker(dvfLodSettings* settings, dvfShape* shape)
@@ -116,7 +119,8 @@ class LevelMaker {
     settings_->levels[level].lines = lines;
   }
 
-  // Makes level `i`. Returns false if nothing is left to show from this level on.
+  // Makes the level of detail `i`, where 0 is the finest. Returns true if coarser levels can
+  // follow, false if nothing is left to show from this level on.
   bool make(int32_t i) {
     const dvfLodLevel& level = settings_->levels[i];
     int32_t type = level.type;
@@ -143,8 +147,10 @@ class LevelMaker {
     return judge(i, type);
   }
 
-  // Moves the current meshes to the distance of level `i`. If they were kept as a level, copies
-  // them there.
+  // Each level of detail is made from the meshes of the level before, by reducing them further.
+  // This function makes the current meshes begin at `distance`, from which level `i` is shown. If
+  // they were kept as the level before, a copy of them is used. `type` is the kind of the level
+  // (dvfLodType).
   void place(int32_t i, int32_t type, float distance) {
     if (current_ != kLodNone) {
       if (current_ == distance) return;
@@ -155,9 +161,10 @@ class LevelMaker {
       dotOctreeSetLodSecondDistance(octree_, last(), distance);
     } else {
       dotOctreeForgetNeighbours(octree_, kLodNone);
-      // From now on no stage changes the vertices of earlier levels, so their references can go to
-      // the shelf (mesh/dot/stages/shelf.h). For a small level that isn't worth a walk over all
-      // positions.
+      // From now on, the triangles of earlier levels don't change any more. Each vertex has a list
+      // of the triangles that use it, and work on the next level would search through the earlier
+      // ones again and again. So they are taken out of these lists for a time
+      // (mesh/dot/stages/shelf.h). For a small level that isn't worth the effort.
       if (prepared_ && 2 * static_cast<uint32_t>(triangles_) > octree_->coordCount) {
         if (!shelf_) shelf_.emplace(octree_);
         shelf_->put();
@@ -181,8 +188,9 @@ class LevelMaker {
     }
   }
 
-  // Keeps the current meshes as a level if they are much smaller than the last level that was kept.
-  // Returns false if nothing is left to show from here on.
+  // Keeps the reduced meshes as level of detail `i` if they have much fewer triangles and lines
+  // than the level before. `type` is the kind of the level (dvfLodType). Returns true if coarser
+  // levels can follow, false if nothing is left to show from here on.
   bool judge(int32_t i, int32_t type) {
     int32_t triangles = 0, lines = 0;
     if (type != DVF_LOD_NOTHING) {
@@ -215,8 +223,8 @@ class LevelMaker {
     return !isEmpty;
   }
 
-  // Deletes surplus levels, beginning with the finest. Deletes only every other level if that is
-  // enough, and never the first.
+  // Deletes levels of detail if there are more than the recipe allows, beginning with the finest
+  // but never the first. If deleting every other level is enough, does that.
   void thinOut() {
     auto surplus = static_cast<int32_t>(kept_.size()) - settings_->maxLPF;
     int32_t countdown = static_cast<int32_t>(kept_.size()) - 2;
@@ -267,8 +275,8 @@ void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
 
 dvfLodJob::dvfLodJob(const dvfFile* file, dvfShape* shape)
     : settings_(file->lodSettings), shape_(shape) {
-  // Without a maximum chord height there is no measure for what is small, so all tolerances become
-  // 0.
+  // All tolerances are multiples of the maximum chord height, the largest allowed distance between
+  // a surface and its triangles. If that has no limit, they become 0.
   const double chordHeight = file->limits.maxChordHeight;
   settings_.chordHeight = chordHeight < kNoLimit ? static_cast<float>(chordHeight) : 0;
 }
@@ -286,7 +294,8 @@ void dvfLodJob::run() {
   dotGroupOptimise(octree, kLodEvery);
 }
 
-// Makes the levels of detail. Returns false if the recipe wants the meshes unchanged.
+// Makes the levels of detail from the finest meshes, those whose near distance is `first`. Deletes
+// all coarser ones before. Returns true on success, false if the recipe wants the meshes unchanged.
 bool dvfLodJob::makeLevels(float first) {
   dotOctree* octree = shape_->octree;
   float distance;

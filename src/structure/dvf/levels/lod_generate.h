@@ -19,16 +19,18 @@ struct dvfAssembly;
 struct dvfFile;
 struct dvfShape;
 
-// Does all these steps for the shape of a node.
+// Cleans the meshes of the node's shape, makes the levels of detail, and joins triangles and lines
+// to strips, fans and polylines.
 void dvfAssemblyGenerateLods(dvfFile* file, dvfAssembly* node);
 
-// Does the work of dvfAssemblyGenerateLods in two steps. run() touches only the shape, so several
-// shapes can be treated at the same time, each in its own thread.
+// Makes the levels of detail of a shape in two steps: run() makes them, report() adds their sizes
+// to the statistics. run() changes only the shape, so several threads can each treat a shape at the
+// same time.
 class dvfLodJob {
  public:
   dvfLodJob(const dvfFile* file, dvfShape* shape);
   void run();
-  // Adds the results to the statistics of `file`.
+  // Adds the numbers of triangles and lines in each level to the statistics of `file`.
   void report(dvfFile* file, const dvfAssembly* node) const;
 
  private:
@@ -39,14 +41,17 @@ class dvfLodJob {
   int32_t levels_ = -1;
 };
 
-// Makes the levels, but no strips, fans and polylines. Returns the number of levels.
+// Makes the levels of detail, but doesn't join triangles and lines to strips, fans and polylines.
+// Returns the number of levels.
 int32_t dvfShapeGenerateLods(dvfLodSettings* settings, dvfShape* shape);
 
-// Cleans the meshes of the level at `distance` and of all levels that are shown farther away.
+// Cleans meshes as `settings` says: for example, removes thin triangles and corrects normals.
+// Changes the meshes that are shown when the viewer is `distance` away from the shape, and those of
+// all levels of detail that are shown from farther away.
 void dvfShapeRunPrepStages(const dvfLodSettings& settings, dotOctree* octree, float distance);
 
-// Computes the distances from which a shape of this size is drawn as a box, and from which it isn't
-// drawn at all. -1 means never.
+// Computes the distances from which a shape is drawn as a box, and from which it isn't drawn at
+// all. -1 means never. `size`, the size of the shape, and the distances are in metres.
 void dvfLodCalcSwitchDistances(const dvfLodSettings& settings, float size, float* boxDistance,
                                float* nothingDistance);
 

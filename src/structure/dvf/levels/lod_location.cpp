@@ -12,8 +12,9 @@
 
 namespace {
 
-// Returns the levels at a distance. They are copied to a vector, because the callers add and remove
-// levels in a loop over them.
+// Returns the levels of detail whose near distance is `distance`, or all levels if `distance` is
+// kLodEvery. The near distance is the distance of the viewer from which a level is shown. The
+// levels are copied to a vector, because the callers add and remove levels in a loop over them.
 std::vector<dotLod*> levelsAt(const dotLodSet* set, float distance) {
   std::vector<dotLod*> levels;
   for (dotLod* lod = set->lods; lod; lod = lod->next) {
@@ -24,8 +25,8 @@ std::vector<dotLod*> levelsAt(const dotLodSet* set, float distance) {
 
 const float* centreOf(const dotLod* lod) { return lod->hasCentre ? lod->centre : nullptr; }
 
-// Faces and curves of the same appearance can have the same lines, which are needed only once in
-// the body.
+// Removes lines that occur twice, if the recipe wants that. Several faces and curves can have the
+// same line, which is needed only once when their meshes are gathered in the body.
 void removeRepeatedLines(const dvfLodSettings& settings, dvfShape* shape, float distance) {
   if (settings.rdup) dotGroupRemoveDuplicateLines(shape->octree, distance);
 }

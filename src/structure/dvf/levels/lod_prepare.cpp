@@ -19,9 +19,9 @@
 
 namespace {
 
-// Triangles that repeat those of another mesh, as happens when a face exists twice. They would keep
-// seams open and get the opposite winding. So they are moved to a separate distance during the
-// stages that change shape and winding.
+// Triangles that repeat those of another mesh, as happens when a face exists twice. The stages that
+// close seams and correct the winding would go wrong with them. So the triangles are kept in a
+// separate level of detail, which no stage changes, until these stages are done.
 class Doubles {
  public:
   Doubles(dotOctree* octree, float distance) : octree_(octree) {
@@ -58,8 +58,9 @@ class Doubles {
   std::vector<Home> homes_;
 };
 
-// Runs all stages at one distance. Each stage relies on those before it: welding needs triangles
-// that aren't thin, winding needs closed edges, and normals need the right winding.
+// Cleans the meshes of one level of detail: the one that is shown from the distance `distance` of
+// the viewer on. Each stage relies on those before it: welding needs triangles that aren't thin,
+// winding needs closed edges, and normals need the right winding.
 void prepare(const dvfLodSettings& settings, dotOctree* octree, float distance) {
   dotOctreeDiscardStrips(octree, distance, DOT_RECORDS_TRIANGLES | DOT_RECORDS_LINES);
   if (settings.normRemove) doGroupRemoveTriangleNormals(octree, distance);

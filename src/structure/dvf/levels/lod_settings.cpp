@@ -19,7 +19,8 @@ namespace {
 constexpr int32_t kMaxLevels = 100;
 constexpr float kRadiansPerDegree = 0.017453292f;
 
-// Values of a level for settings that its profile leaves out.
+// Default settings of one level of detail. They are used for the settings that the recipe leaves
+// out.
 struct LevelDefaults {
   double dist;
   int locn, type;
@@ -39,10 +40,11 @@ constexpr LevelDefaults kLevelDefaults[] = {
     {8.0, 0, DVF_LOD_REDUCE, 40, 0, 0, 0, 0, 0},  // also for all further levels
 };
 
-// The settings of one profile.
+// One of the recipe's named groups of settings for levels of detail, such as "prep/fine".
 class Profile {
  public:
-  // Finds the profile KIND/NAME in the recipe. The recipe's setting KIND contains NAME.
+  // Finds the profile that the recipe uses, a named group of settings such as "prep/fine". The
+  // single setting `kind`, here "prep", contains the profile's name, "fine".
   Profile(const drcpFile* recipe, const drcpKey& kind) {
     const char* name = drcpFileGetString(recipe->adapter, kind, nullptr);
     if (!name || !*name) return;
@@ -95,7 +97,8 @@ void readPreparation(const Profile& profile, dvfLodSettings* settings) {
   settings->polylines = profile.integer("optmPolyline", 1) != 0;
   settings->stripSize = profile.integer("optmStripSize", 60);
   settings->fanSize = profile.integer("optmTrifanSize", 10);
-  // Set even without a profile, because this thread may still have the settings of an earlier job.
+  // Sets how triangles are joined to strips and fans. This is done even if the recipe has no such
+  // settings, because this thread may still have those of an earlier job.
   dvfLodUseArrangement(*settings);
   if (!profile.found()) return;
 

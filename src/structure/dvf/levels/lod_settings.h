@@ -1,7 +1,8 @@
 // Inside the library: the recipe's settings for levels of detail. A preparation profile ("prep")
 // cleans the meshes, a LOD profile ("lod") makes coarser copies of them.
 //
-// Lengths are relative to the maximum chord height. Angles are stored as cosines.
+// Lengths are relative to the maximum chord height, the largest allowed distance between a surface
+// and its triangles. Angles are stored as cosines.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +29,8 @@ struct dvfLodLevel {
   int32_t edge;  // reduce edges ...
   float edgt;    // ... within this tolerance
 
-  // Results
+  // The next fields aren't settings. They are filled in when the levels of detail of a shape are
+  // made, and tell which levels were kept and how large they are.
   int32_t keptIndex;  // levels[k].keptIndex: index of the level that was kept as number k
   int32_t tris;       // triangles of the last shape; -1: the level was deleted as surplus
   int32_t lines;
@@ -36,9 +38,9 @@ struct dvfLodLevel {
   int32_t totalLines;
 };
 
-// Settings that the recipe doesn't have are zero.
+// The settings for levels of detail. Those that the recipe doesn't contain are zero.
 struct dvfLodSettings {
-  // Preparation
+  // The next fields say how meshes are cleaned before levels of detail are made from them.
   int32_t prepEnabled;
   int32_t rdup;       // remove duplicates
   int32_t rsmt;       // remove small triangles
@@ -60,14 +62,16 @@ struct dvfLodSettings {
   int32_t nwld;   // weld normals
   float nwldCos;
 
-  // Strips, fans and polylines for the writers: see dotSetOptimiseParameters
+  // How triangles and lines are joined in the output. `fans`, `strips` and `polylines` say whether
+  // there are any. A strip gets about `stripSize` - 2 triangles, and a fan usually at least
+  // `fanSize`.
   bool fans;
   bool strips;
   bool polylines;
   int32_t stripSize;
   int32_t fanSize;
 
-  // Levels
+  // The next fields say which levels of detail are made, and from which distances they are shown.
   int32_t lodEnabled;
   uint8_t trans;
   int32_t lodNo;   // number of `levels`
@@ -87,14 +91,15 @@ struct dvfLodSettings {
   float chordHeight;  // unit of lengths for the current shape; 0 if unknown
 };
 
-// Returns the weight by which levels are compared. A line counts as much as one and a half
-// triangles.
+// Returns a measure for the size of a level, by which levels are compared. A line counts as much as
+// one and a half triangles.
 inline float dvfLodWeight(int32_t triangles, int32_t lines) {
   return 2.0f * triangles + 3.0f * lines;
 }
 
-// dotGroupOptimise uses these settings from now on, in this thread only.
+// Sets how dotGroupOptimise joins triangles and lines to strips, fans and polylines from now on.
+// Applies to the calling thread only.
 void dvfLodUseArrangement(const dvfLodSettings& settings);
 
-// Reads the recipe's profiles into file->lodSettings.
+// Reads the settings for levels of detail from the recipe into file->lodSettings.
 void dvfFileReadLodSettings(dvfFile* file);

@@ -15,7 +15,8 @@ std::string textOf(const char* format, Value value) {
   return text;
 }
 
-// Returns a table cell that is seven characters wide. Of a longer text it shows the last seven.
+// Returns the text as a table cell that is seven characters wide. If the text is longer, only its
+// last seven characters are shown.
 std::string cell(const std::string& text) {
   const std::string padded = "        " + text;
   return padded.substr(padded.size() - 7) + " |";

@@ -34,7 +34,8 @@ dvfMarkup* create(uint32_t kind, dotOctree* octree) {
   return markup;
 }
 
-// Appends `count` leaders whose fields are all zero, and returns the first of them.
+// Appends `count` leaders (lines from the annotation to the model) whose fields are all zero, and
+// returns the first of them.
 dvfMarkupLeader* appendLeaders(dvfMarkup* markup, int32_t count) {
   const size_t size = (markup->leaderCount + count) * sizeof(dvfMarkupLeader);
   markup->leaders = static_cast<dvfMarkupLeader*>(dpgRealloc(markup->leaders, size));
@@ -71,7 +72,8 @@ dvfMarkup* dvfAnnotationCreate() {
 }
 
 void dvfAnnotationSetName(dvfMarkup* annotation, const char* text) {
-  // For other draw types, `lodSet` is in place of `name`.
+  // Only floating annotations have a text in `name`. In the others, the same memory holds `lodSet`,
+  // the pointer to their meshes.
   assert(dvfMarkupDrawType(annotation) == DVF_MARKUP_FLOATING);
   dpgReplaceText(&annotation->name, text);
 }

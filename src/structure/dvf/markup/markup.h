@@ -1,10 +1,10 @@
 // Annotations of a shape: notes, dimensions, tolerances, datum tags, surface finishes, symbols.
 //
-// The draw type decides what a record is. A floating annotation (dvfAnnotationCreate) is a text at
-// a point. A markup (dvfMarkupCreate...) has its own meshes in levels of detail: leader lines,
+// There are two sorts. A floating annotation (dvfAnnotationCreate) is only a text at a point. All
+// others (dvfMarkupCreate...) are called markups and can have meshes of their own: leader lines,
 // texts and arrow heads.
 //
-// Fill a new record and then add it to a node (dvfAssemblyAddAnnotation, shape_add.h). The node
+// Fill a new annotation and then add it to a node (dvfAssemblyAddAnnotation, shape_add.h). The node
 // owns it from then on and converts anchor, normal and leaders to the units and axes of the file.
 // Functions that make meshes of leaders are in markup_stroke.h.
 #pragma once
@@ -26,8 +26,9 @@ struct dvfMarkup;
 struct dvfReferenceIndex;
 struct dvfShape;
 
-// Values of dvfMarkup::kind, which combines a type, a draw type and flags. DGL_PASS_UNITS is a
-// further flag.
+// Values that are combined in dvfMarkup::kind: the type of the annotation (such as
+// DVF_MARKUP_NOTE), how it is drawn (such as DVF_MARKUP_PLANAR), and flags. DGL_PASS_UNITS is
+// another flag: the annotation already has the units and axes of the file.
 enum dvfMarkupKind : uint32_t {
   DVF_MARKUP_TYPE = 0xff,
   DVF_MARKUP_NOTE = 0,
@@ -103,7 +104,7 @@ enum dvfReferenceFlag : uint8_t {
   DVF_REFERENCE_IDS = 0x4,
 };
 
-// A component, or faces and edges of it, to which an annotation refers.
+// A reference from an annotation to a component, or to faces and edges in it.
 struct dvfMarkupReference {
   dvfMarkupReference* next;
   const char* path;  // ids down to the component; shared strings, like `ids`
@@ -112,8 +113,8 @@ struct dvfMarkupReference {
   uint8_t flags;  // DVF_REFERENCE_...
 };
 
-// A text that is written as text instead of lines. Its fields are already in the units and axes of
-// the file.
+// A text of an annotation that is stored as characters, not as lines. All fields are in the units
+// and axes of the file.
 struct dvfMarkupText {
   dvfMarkupText* next;
   char* string;
@@ -123,7 +124,8 @@ struct dvfMarkupText {
   float axisY[3];  // upward direction
   float height;
   float rotation;
-  // Position of `point` in the text: 1 to 9, by columns from the left, each from the top down.
+  // Which point of the text is placed at `point`. 1, 2 and 3 are top, middle and bottom of its left
+  // side, 4 to 6 those of its centre, 7 to 9 those of its right side.
   uint32_t anchor;
 };
 
@@ -153,47 +155,52 @@ inline uint32_t dvfMarkupDrawType(const dvfMarkup* markup) {
 dvfMarkup* dvfAnnotationCreate();
 void dvfAnnotationSetName(dvfMarkup* annotation, const char* text);
 
-// The meshes of a markup belong to `shape`.
+// These functions create annotations. Planar annotations lie in a plane of the model, screen
+// annotations have their place on the screen. The meshes of both are stored in `shape`, so they
+// must be added to the same shape. The third kind, a placement, has neither texts nor meshes, and
+// only its attributes are written to files.
 dvfMarkup* dvfMarkupCreatePlanar(dvfShape* shape);
 dvfMarkup* dvfMarkupCreateScreen(dvfShape* shape);
 dvfMarkup* dvfMarkupCreatePlacement();
 
-// Returns the markup's level of full detail for this type of content. If there is none, it is
-// created, or the result is null if `create` is false. Always returns null for records without
-// meshes.
+// Returns the markup's meshes of one type: leader lines, texts or arrow heads. If there are none
+// yet, returns a new, empty level of detail if `create` is true, else null. Always returns null for
+// annotations that can't have meshes.
 dotLod* dvfMarkupGetLod(const dvfMarkup* markup, dvfMarkupLodType type, bool create);
 
 // ---- Leaders
 //
-// A returned pointer is valid until the markup gets its next leader.
+// dvfMarkupAddLeader and dvfMarkupAddCurveLeader return the new leader. Don't use this pointer any
+// more after the markup got another leader.
 
 dvfMarkupLeader* dvfMarkupAddLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
                                     dappAppearance* appearance, int32_t pointCount,
                                     const double (*points)[3]);
 dvfMarkupLeader* dvfMarkupAddCurveLeader(dvfMarkup* markup, uint8_t startArrow, uint8_t endArrow,
                                          dappAppearance* appearance, dglCurve* curve);
-// Appends copies of the leaders of another markup. They keep only arrow heads that are among the
-// meshes of `markup`.
+// Appends copies of the given leaders, which may belong to another markup. A copied leader keeps
+// pointers to arrow heads only if these heads are among the meshes of `markup`.
 void dvfMarkupAddLeaders(dvfMarkup* markup, const dvfMarkupLeader* leaders, int32_t count);
 void dvfMarkupFreeLeaders(dvfMarkupLeader* leaders, int32_t count);
 
-// Sets the size of the arrow heads. The length is cut to four times the width. A width of 0 clears
-// the size.
+// Sets the size of the leader's arrow heads. A length of more than four times the width is reduced
+// to that. A width of 0 means that no size is set.
 void dvfMarkupLeaderSetArrowSize(dvfMarkupLeader* leader, double length, double width);
 double dvfMarkupLeaderArrowLength(const dvfMarkupLeader* leader);
 
-// Sets the component and the id at which the leader points. A null text leaves the old one
-// unchanged.
+// Sets what the leader points at: the component at `path`, such as "5:7:12", and the id of a face
+// or edge in it. If one of the texts is null, the old one is kept.
 void dvfMarkupLeaderSetReference(dvfMarkupLeader* leader, const char* path, const char* id);
 
 // ---- References and texts
 
-// Adds a reference to the component at `path`, or to parts of it. References with the same path
-// share a record, which lists each id once. `ids` is one id or several, such as "F12,F13". Both
-// texts may be null. `mark` says that a leader points there.
+// Makes the annotation refer to the component at `path`, or to faces and edges in it if `ids` is
+// given: one id or several, such as "F12,F13". Ids that were added before aren't repeated. Both
+// texts may be null. Pass true for `mark` if a leader (a line from the annotation) points at what
+// is referred to.
 void dvfAnnotationAddReference(dvfMarkup* markup, const char* path, const char* ids, bool mark);
 std::string dvfMarkupReferenceGetIds(const dvfMarkupReference* reference);  // such as "F12,F13"
-// Copies references. Their order is reversed, so the newest comes last.
+// Copies the references of `markup` to `copy`. The list of the copies is in reverse order.
 void dvfMarkupCopyReferences(dvfMarkup* copy, const dvfMarkup* markup);
 void dvfMarkupFreeReferences(dvfMarkup* markup);
 
@@ -208,15 +215,18 @@ dvfMarkup* dvfContainerFindMarkup(const dvfContainer* container, const char* id)
 void dvfMarkupUnlink(dvfMarkup* markup);
 void dvfMarkupDelete(dvfMarkup* markup);
 
-// Returns a copy that is in no container. Its meshes are added to `octree`. `matrix` transforms the
-// copy and may be null.
+// Returns a copy of the markup that isn't part of a shape yet. Its meshes are added to `octree`,
+// the vertex tree of the shape to which it will belong. `matrix` transforms the copy and may be
+// null.
 dvfMarkup* dvfMarkupCopy(dotOctree* octree, const dvfMarkup* markup, const double matrix[16]);
 
-// These functions transform the anchor, the normal and the leaders of a markup, in a pass as
-// described in geometry/dgl/transform.h. Meshes and texts don't change. The pass for units and axes
-// also leaves screen markups unchanged.
+// These functions scale or transform the point at which a markup is placed, the normal of its plane
+// and its leaders (lines to the model). Meshes and texts don't change. `mask` is the flag of the
+// current conversion, such as DGL_PASS_UNITS for that of units and axes. It is stored in the
+// markup, so a second call with the same `mask` does nothing. With a `mask` of 0, the markup is
+// always changed. DGL_PASS_UNITS never changes markups that have their place on the screen.
 void dglMarkupScale(dvfMarkup* markup, double scale, uint32_t mask);
 void dglMarkupTransform(dvfMarkup* markup, const double matrix[16], uint32_t mask);
 
-// Extends the box by the markup. Returns 0 if the markup has any points, else -1.
+// Extends the box by all points of the markup. Returns 0 if it has any, else -1.
 int dglMarkupAddToBox(const dvfMarkup* markup, double box[6]);

@@ -17,8 +17,8 @@ namespace {
 
 using GroupCopies = std::map<const dotGroup*, dotGroup*>;
 
-// Copies the meshes group by group. dotLodCopy would join arrow heads that look alike, but each
-// leader points at its own heads.
+// Copies the meshes of a markup and stores in `copies` which mesh group became which. dotLodCopy
+// can't be used: it joins groups that look alike, but each leader needs its own arrow heads.
 dotLodSet* copyMeshes(dotOctree* octree, const dotLodSet* source, const float* matrix,
                       GroupCopies* copies) {
   dotLodSet* set = dotLodSetCreate();
@@ -29,7 +29,8 @@ dotLodSet* copyMeshes(dotOctree* octree, const dotLodSet* source, const float* m
     copy->farDist = lod->farDist;
     copy->lodType = lod->lodType;
     copy->hasCentre = lod->hasCentre;
-    // The centre is a normal here, which dglMarkupTransform turns later.
+    // In the meshes of markups, the field `centre` holds the normal of the plane. It is copied
+    // unchanged here, since dglMarkupTransform turns it later.
     std::copy_n(lod->centre, 3, copy->centre);
     dotLodSetAddLod(set, copy);
     for (dotGroup* group = lod->groups; group; group = group->next) {
@@ -56,7 +57,7 @@ void copyLeaders(dvfMarkup* copy, const dvfMarkup* markup, const GroupCopies& gr
   }
 }
 
-// Transforms a text. Its axes keep their lengths; the height is scaled by the matrix.
+// Transforms the position, the axes and the height of a text. The axes keep their lengths.
 void transformText(dvfMarkupText* text, const float matrix[16]) {
   dmMatrixTransformPoint(text->point, text->point, matrix);
   float scale = 1;

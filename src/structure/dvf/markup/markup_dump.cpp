@@ -20,7 +20,8 @@ void dumpLod(const dvfMarkup* markup, dvfMarkupLodType type, const char* name, i
   if (lod && lod->groups) dglLodDump(lod, name, indent);
 }
 
-// Prints the fields that depend on the draw type. Returns false if the draw type doesn't exist.
+// Prints the fields that only some annotations have, depending on how they are drawn. Returns true
+// on success, false if the way of drawing isn't known.
 bool dumpDrawing(const dvfMarkup* markup, int32_t indent) {
   const auto dumpType = [indent](const char* name) {
     dpgPrint("%*cdrawType   : %s\n", indent, ' ', name);

@@ -13,8 +13,8 @@
 #include "structure/dvf/lookup.h"
 #include "structure/dvf/markup/markup.h"
 
-// Index of an annotation's references. Paths and ids are shared strings, so their addresses are
-// compared.
+// Finds references of an annotation by component path, and ids in them. Equal paths and ids are
+// stored only once in memory, so their addresses are compared instead of their characters.
 struct dvfReferenceIndex {
   using Id = std::pair<const dvfMarkupReference*, const char*>;
   struct IdHash {
@@ -44,7 +44,7 @@ void makeIndex(dvfMarkup* markup) {
   }
 }
 
-// Returns the reference that lists ids of the component at `path`, or null.
+// Returns the reference to faces or edges in the component at `path`, or null if there is none.
 dvfMarkupReference* findByPath(dvfMarkup* markup, const char* path) {
   if (!markup->referenceIndex) {
     int seen = 0;
@@ -68,7 +68,8 @@ bool isListed(const dvfMarkup* markup, const dvfMarkupReference* reference, cons
 void addId(dvfMarkup* markup, dvfMarkupReference* reference, const char* id) {
   if (isListed(markup, reference, id)) return;
   const int32_t count = reference->idCount;
-  // The array is full at 0, 1, 2, 4, 8 and so on.
+  // The array has room for one id at first, and its size is doubled when it is full. So it is full
+  // when `count` is a power of two.
   if ((count & (count - 1)) == 0) {
     const size_t room = count ? 2 * count : 1;
     reference->ids =

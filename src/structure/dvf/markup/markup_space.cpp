@@ -1,4 +1,4 @@
-// Transformations of markups, and their boxes.
+// Scales and transforms annotations, and computes their bounding boxes.
 #include <algorithm>
 #include <cmath>
 
@@ -11,14 +11,19 @@
 
 namespace {
 
-// Marks the markup with the pass `mask`. Returns whether this pass has to change the markup.
+// Returns whether a markup must be changed by the current pass, and remembers the pass in the
+// markup, so that no pass changes it twice. `mask` is the flag of the pass, such as DGL_PASS_UNITS
+// for the conversion of units and axes. That pass doesn't change markups that have their place on
+// the screen.
 bool begin(dvfMarkup* markup, uint32_t mask) {
   if (markup->kind & mask) return false;
   markup->kind |= mask;
   return !(mask & DGL_PASS_UNITS && dvfMarkupDrawType(markup) == DVF_MARKUP_SCREEN);
 }
 
-// Applies `movePoint` and `moveCurve` to all points and curves of a markup that aren't in meshes.
+// Moves an annotation without its meshes. Calls `movePoint` for the point at which the annotation
+// is placed and for all points of its leaders (lines to the model), and `moveCurve` for leaders
+// that are curves. Arrow heads are scaled by `scale`.
 template <class MovePoint, class MoveCurve>
 void move(dvfMarkup* markup, double scale, MovePoint movePoint, MoveCurve moveCurve) {
   if (markup->kind & DVF_MARKUP_HAS_POINT) movePoint(markup->point);

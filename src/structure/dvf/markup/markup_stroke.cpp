@@ -16,8 +16,8 @@ namespace {
 
 constexpr int32_t kStart = 0, kEnd = 1;
 
-// Replaces the curve of a leader by points. The leader gets no points if the curve can't be
-// tessellated.
+// Replaces the curve of a leader (a line from an annotation to the model) by points along the
+// curve. If that fails, the leader has no points afterwards.
 void straighten(dvfMarkupLeader* leader, const dglSettings& limits) {
   if (leader->geometryKind != DVF_LEADER_CURVE) return;
   dglCurve* curve = leader->curve;
@@ -29,7 +29,7 @@ void straighten(dvfMarkupLeader* leader, const dglSettings& limits) {
   dglCurveRelease(curve);
 }
 
-// Adds a line through the leader's points. Points that repeat or aren't finite are left out.
+// Adds the leader as a line to a mesh group. Points that repeat or aren't finite are left out.
 void addLine(dotOctree* octree, dotGroup* group, const dvfMarkupLeader& leader) {
   std::vector<dotVertex*> vertices;
   for (int32_t i = 0; i < leader.pointCount; i++) {

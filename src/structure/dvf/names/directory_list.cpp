@@ -18,7 +18,8 @@ int32_t toArray(const std::vector<std::string>& names, char*** array) {
   return static_cast<int32_t>(names.size());
 }
 
-// Lists the folder part of `path`. Returns false if it can't be read.
+// Lists the files and folders beside `path`, so all of "a/b/" for "a/b/c". Returns true on success,
+// false if that folder can't be read.
 bool list(const std::string& path, std::vector<std::string>* names) {
   const std::string folder = path.substr(0, path.rfind('/') + 1);
   dpgFindData data;
@@ -38,8 +39,8 @@ int32_t dvfFileListDirectory(const char* path, char*** names) {
   std::vector<std::string> found;
   *names = nullptr;
   if (!strchr(path, '/')) {
-    // A path without a folder asks for the drives. There is only one, but "a:/" is always listed
-    // too.
+    // A path without a '/' asks for a list of all drives. The only drive is "c:/", but "a:/" is
+    // always listed too.
     return toArray({"a:/", "c:/"}, names);
   }
   return list(path, &found) ? toArray(found, names) : -1;

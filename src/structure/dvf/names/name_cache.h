@@ -17,12 +17,13 @@ struct dvfNameCache {
   std::unordered_map<std::string, std::string> foundSources;
 
   std::unordered_set<std::string> used;  // names given out, with their extensions
-  // Last number that was appended to each name, as in "_2" and "_3".
+  // The last number that was appended to each name to make it unique, such as 3 for "frame_3".
   std::unordered_map<std::string, int32_t> lastNumber;
 };
 
 dvfNameCache* dvfNameCacheGet(dvfFile* file);
 
-// Returns the structure file whose counters and cache are used for new names: that of the outermost
-// request if `file` is nested, else `file` itself.
+// Names of output files get numbers to make them unique. Returns the structure file that has the
+// numbers and names which `file` must not use again. That is usually `file` itself. But if `file`
+// will be merged into another structure file of the job, it is that other one.
 dvfFile* dvfNamingFile(dvfFile* file);

@@ -15,7 +15,9 @@
 
 namespace {
 
-// Returns the character by which `pairs` replaces the given one. 0 drops it.
+// Returns the character by which `character` must be replaced, or `character` itself if it isn't
+// replaced. `pairs` has two characters for each replacement, the old and the new one. Returns 0 if
+// the character must be left out.
 char16_t substitute(const char* pairs, char16_t character) {
   for (const char* pair = pairs; pair && *pair; pair += 2) {
     if (static_cast<unsigned char>(pair[0]) == character) {
@@ -47,7 +49,9 @@ std::string escapeName(const char* pairs, const char* name) {
   return out;
 }
 
-// Applies each pair to the whole name, including characters that earlier pairs have inserted.
+// Replaces single characters of a name. `pairs` has two characters for each replacement, the old
+// and the new one. Each pair applies to the whole name, including characters that earlier pairs
+// have inserted. With `doubleAt`, each '@' is doubled afterwards.
 std::string replaceBytes(const char* pairs, const char* name, bool doubleAt) {
   std::string out = name;
   for (const char* pair = pairs; *pair; pair += 2) {

@@ -1,5 +1,5 @@
-// Source records of model and texture files, and the output location, which the job's own model
-// sets.
+// Finds model and texture files, and chooses the folders and names of their outputs. The output
+// folder of the job's own model applies to the whole job.
 #include "structure/dvf/names/naming.h"
 
 #include <unistd.h>
@@ -34,8 +34,8 @@ namespace {
 
 constexpr int kPackageFolderTries = 100;
 
-// Returns the full name of a source file, or "" if it wasn't found; `kind` then becomes the kind
-// for missing files.
+// Returns the full name of a model or texture file, or "" if it wasn't found. In that case `kind`
+// is changed to the kind for missing files.
 const std::string& find(dvfFile* file, const char* path, int32_t* kind) {
   dvfNameCache* cache = dvfNameCacheGet(file);
   const auto [entry, isNew] = cache->foundSources.try_emplace(path);
@@ -66,8 +66,9 @@ char* textureOutputName(dvfFile* file, const char* path) {
   return dvfFileNameTextureOutput(file, base, supported ? extension : nullptr);
 }
 
-// Returns the name of the structure file for `source`, with the recipe's replacements of
-// characters.
+// Returns the name of the structure file for the model `source`. It is made from `givenName` or, if
+// that is null, from the names in `source`. Single characters are replaced as the recipe wants
+// (dvfFileNameFix).
 std::string structureName(dvfFile* file, const dvfSource* source, const char* givenName,
                           const char* directory) {
   dpgOwned<char> name(dvfFileCreateStructureName(file, source->path, source->part, source->form,
@@ -76,8 +77,9 @@ std::string structureName(dvfFile* file, const dvfSource* source, const char* gi
   return fixed.get();
 }
 
-// Creates a folder that will become a package and directs `place` into it. If that fails, `place`
-// is unchanged.
+// Creates the temporary folder that will become a package (a single file with all outputs), and
+// changes `place` so that all outputs go there. If the folder can't be created, `place` isn't
+// changed.
 void usePackage(dvfFile* file, dvfOutputPlace* place) {
   const std::string parent = dvfOutputPlacePath(*place, DVF_FOLDER_VIEWER, nullptr, nullptr);
   const dpgOwned<char> random(dpgStringRandom(6));
@@ -91,7 +93,9 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
       dpgTemporaryMark(path);
       if (dpgPathCreate(path.c_str(), false) > 0) {
         dvfFileFolderOwn(file, path, true);
-        // A repository keeps each version in a folder of its own.
+        // The finished package, a single file with all outputs, will be created in this folder. A
+        // repository has a folder for each version of a result, so the package goes to that of the
+        // new version.
         place->packageDirectory = place->isRepository ? parent : place->directory;
         place->subDirectory += (place->subDirectory.empty() ? "" : "/") + folder;
         return;
@@ -102,8 +106,9 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
   dpgPrint("Failed to create temp folder inside %s \n", parent.c_str());
 }
 
-// Returns the structure file whose folders `file` shares: that of an outer request, or of a job
-// that makes a package. Null if there is none.
+// Returns the structure file whose output folders `file` must use too. That is the one into which
+// `file` will be merged or, in a job that makes a package, the job's first one. Returns null if
+// `file` has its own folders.
 const dvfFile* hostOf(const dvfFile* file) {
   if (const dvfFile* top = dvfDriver.commandGetTop()) return top;
   const dvfFile* first = file->rootSource ? file : dvfDriver.fileCacheGet();
@@ -147,8 +152,8 @@ dvfOutputPlace choosePlace(dvfFile* file, const dvfSource* source, const char* d
   return place;
 }
 
-// Sets the output name of `source` with its full folder. The location of the job's own model also
-// becomes that of `file`.
+// Chooses the folder and the name of the structure file for the model `source`, and stores them in
+// `source`. For the job's own model, they are also stored in `file`.
 void setLocation(dvfFile* file, dvfSource* source) {
   char* directory;
   char* version;
@@ -157,7 +162,8 @@ void setLocation(dvfFile* file, dvfSource* source) {
                                                     &directory, &version, &description);
   const dpgOwned<char> owned[] = {dpgOwned<char>(directory), dpgOwned<char>(version),
                                   dpgOwned<char>(description)};
-  // If another file refers to this model, it has written this place already, so the place is kept.
+  // If another structure file of the job refers to this model, it contains this name already. So
+  // the name and the folder mustn't change.
   const dvfOutputPlace* known =
       dvfDriver.commandGetTop() ? nullptr : dvfFilePlaceFind(file, source);
   const dvfOutputPlace place = known ? *known : choosePlace(file, source, directory, isRepository);
@@ -221,7 +227,8 @@ char* dvfFileCreateOutputSubDirectory(const dvfFile* file, const char* name, boo
         letter++;
         continue;
       }
-      // Created right now, so that no other job can take the same name.
+      // The folder is created now and not with the first file, so that no other job can take the
+      // same name.
       const int made = dpgPathCreate((std::string(free.get()) + "/").c_str(), false);
       if (made == 0) continue;
       if (made > 0) dvfFileFolderOwn(file, free.get(), false);

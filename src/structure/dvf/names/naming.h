@@ -11,16 +11,21 @@ struct dvfAssembly;
 struct dvfFile;
 struct dvfSource;
 
-// Searches for a model or texture file and returns its source record, with the output name set.
+// Searches for a model or texture file and returns its source record (source.h), which holds the
+// names of the file and tells where its output goes. Creates the record if there is none. `kind` is
+// a DVF_SOURCE_... of source.h.
 dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
                             const char* part, const char* form, const char* outputName);
 
-// Determines the folder of the outputs. Returns 1 if it is a repository, for which `version` and
-// `description` are set as well, else 0.
+// Determines the output folder of a model and stores it in `directory`. Returns 1 if the folder is
+// in a repository, which keeps several versions of a result; `version` and `description` of the new
+// version are then set too. Otherwise returns 0.
 int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outputLocation,
                             char** directory, char** version, char** description);
 
-// Returns the name of the structure file for a model. `givenName` has priority unless it is null.
+// Returns the name of the structure file for a model. That is `givenName` or, if it is null, a name
+// made from the other texts: `source` is the name of the model file, `part` that of a variant in
+// the model's family table, and `form` says which part of an assembly is converted.
 char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* part,
                                  const char* form, const char* givenName,
                                  const char* outputDirectory);
@@ -28,32 +33,35 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
 // Returns the next free name for a node's shape file, such as "frame_2.ol".
 char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* extension);
 
-// Returns the next free name for outputs that are counted separately, such as drawings, images and
-// author states. `kind` is 0 to 10.
+// Returns the next free name for an output that isn't the shape file of a node, such as a drawing,
+// an image or an author state (a saved presentation of the model). `kind`, from 0 to 10, selects
+// the counter for the number in the name: each kind of output has its own.
 char* dvfFileNameOutputShape(dvfFile* file, int32_t kind, const char* extension);
 
-// Returns the output name of a texture file. An extension that isn't supported is replaced.
+// Returns the name under which a texture file is written. If its format isn't supported, the name
+// gets the extension of a supported one.
 char* dvfFileNameTexture(dvfFile* file, const char* path);
 char* dvfFileNameTextureOutput(dvfFile* file, const char* name, const char* extension);
 bool dvfFileIsTextureFormatSupported(const dvfFile* file, const char* extension);
 
-// Returns the folder in which source files are collected, with a '/' at its end, and creates it if
-// it is missing. Returns null if the recipe sets none.
+// Returns the folder into which the model files of the job are copied, with a '/' at its end.
+// Creates the folder if it is missing. Returns null if the recipe doesn't ask for such copies.
 char* dvfFileSourceOutputPath(dvfFile* file);
 char* drcpFileSourceOutputPath(const drcpFile* recipe);
 
-// Returns the folder of a source relative to its search path. Returns null if there is none, or if
-// `outputDirectory` is that folder.
+// Returns the folder of a model file relative to the search path on which it was found. Returns
+// null if it is in no search path, or if that folder is `outputDirectory`.
 char* dvfFileRelativeSourceDirectory(const dvfFile* file, const char* source,
                                      const char* outputDirectory);
 
-// Returns ROOT/DATABASE/PROJECT/Incoming, or null after an error if one of the folders is missing.
+// Returns the folder of a repository that receives new versions: ROOT/DATABASE/PROJECT/Incoming.
+// Returns null after an error if one of these folders is missing.
 char* dvfRepositoryPath(const char* root, const char* database, const char* project);
 
-// dvfFileUseSubDirectories returns whether outputs go to sub-folders such as "olfiles" and
-// "texture". dvfFileCreateOutputSubDirectory returns the folder in which these are, or null for
-// none. `unique` is true for repositories, which have no sub-folders but need a folder name that
-// isn't in `directory` yet.
+// dvfFileUseSubDirectories returns whether files go to a folder for each kind, such as "olfiles"
+// and "texture". dvfFileCreateOutputSubDirectory returns the name of the folder in `directory` to
+// which the files of a model go, or null if they go to `directory` itself. `unique` is true for
+// repositories: they have no folders for kinds, but each version gets a new folder.
 bool dvfFileUseSubDirectories(const dvfFile* file, bool unique);
 char* dvfFileCreateOutputSubDirectory(const dvfFile* file, const char* name, bool unique,
                                       const char* directory);

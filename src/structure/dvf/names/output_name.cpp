@@ -31,7 +31,7 @@ std::string cutByRecipe(const dvfFile* file, const std::string& name) {
 }
 
 // Returns the name of a model file without its folder and extension: "bolt" for "bolt.prt.12". The
-// recipe can say what to cut off.
+// recipe can say which ending is cut off.
 std::string modelName(const dvfFile* file, const char* source) {
   std::string name = dpgFileNameSkipPath(source);
   const std::string cut = cutByRecipe(file, name);
@@ -60,9 +60,9 @@ const char* outputName(const dvfFile* file) {
   return file->outputName && *file->outputName ? file->outputName : "unnamed";
 }
 
-// Returns the next free name BASE_NUMBER, counting on from `*counter`. The number 1 is left away
-// unless `numberFirst` is true. For shape files, `shapesOf` is their structure file; names that
-// belong to shapes of other models are then skipped.
+// Returns the next free name: `base`, "_" and a number, which is one more than `*counter`. The
+// number 1 is left out unless `numberFirst` is true. For shape files, `shapesOf` is the structure
+// file to which the shape belongs; names that belong to shapes of other models are then skipped.
 std::string nextName(dvfNameCache* cache, const std::string& base, const std::string& extension,
                      int32_t* counter, bool numberFirst, dvfFile* shapesOf = nullptr) {
   std::string name;
@@ -125,7 +125,8 @@ char* dvfFileCreateStructureName(dvfFile* file, const char* source, const char* 
                                  const char* outputDirectory) {
   if (givenName) return duplicate(dvfSafePath(cutByRecipe(file, givenName)));
 
-  // Each piece ends with its separator. The last separator is removed at the end.
+  // The name consists of several pieces. Each is added with a separator after it, and the last
+  // separator is removed at the end.
   std::string name;
   const auto add = [&](const std::string& piece, char separator) { name += piece + separator; };
   bool addModel = dvfGetSwitch(file->recipe, "edNameAddOutName", 1);
@@ -181,8 +182,9 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
     name = outputName(naming);
     if (!name.empty() && !nodeName.empty()) name += '_';
   } else if (!isCollaboration()) {
-    // Shapes are written to the folder of their structure file, because the next job couldn't
-    // recognise them elsewhere.
+    // The recipe doesn't want the name of the output in the names of shapes. But the shape must be
+    // in the same folder as its structure file, because the next job searches only there for shapes
+    // of an earlier result. So only the folder is taken from the name of the output.
     name = outputName(naming);
     name.resize(name.rfind('/') + 1);
   }
@@ -192,8 +194,8 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
   if (isCollaboration()) ending = name.empty() && !isCounted ? "_pd" : "/_pd";
   ending += std::string(".") + (extension ? extension : "???");
 
-  // If the recipe wants no counter, a number is still added to a name that is taken, so no shape
-  // overwrites another.
+  // Even if the recipe wants names without numbers, a number is added when the name is in use
+  // already. Otherwise one shape would overwrite another.
   dvfNameCache* cache = dvfNameCacheGet(naming);
   int32_t* counter = addCounter ? &naming->shapeCounter : &cache->lastNumber[name + ending];
   return dpgStrdup(
@@ -244,8 +246,8 @@ char* dvfFileNameTextureOutput(dvfFile* file, const char* name, const char* exte
   const std::string ending = std::string(".") + (extension ? extension : fallbackFormat(file));
   std::string full;
   if (name && *name) {
-    // A second texture of the same name comes from another folder and is another picture, so it
-    // gets a number.
+    // If another texture has this name already, it comes from another folder and is another
+    // picture. So this one gets a number.
     const std::string safe = dvfSafeName(name);
     full = nextName(cache, safe, ending, &cache->lastNumber["texture/" + safe + ending], false);
   } else {

@@ -51,9 +51,9 @@ std::string belowSearchPath(const dvfFile* file, const std::string& path) {
   return below ? below : "";
 }
 
-// Replaces the variables in a text such as "${ksOutputPath}/x". `outputDirectory` is the value of
-// that one, or null if it isn't known. Returns false after an error if a variable can't be
-// replaced.
+// Replaces the variables in a text of the recipe, such as "${ksOutputPath}/x". `outputDirectory` is
+// the value of "ksOutputPath", or null if it isn't known yet. Returns true on success, false after
+// an error if a variable can't be replaced.
 bool expandVariables(const char* text, const char* outputDirectory, std::string* expanded) {
   const std::string source = text;
   for (size_t at = 0; at < source.size();) {
@@ -83,8 +83,9 @@ bool expandVariables(const char* text, const char* outputDirectory, std::string*
   return true;
 }
 
-// Creates the folder for source files. `path` ends with '/'. Links that other users have made in
-// the folder above it, or anywhere in the output folder, aren't followed.
+// Creates the folder into which model files are copied. `path` ends with '/'. Symbolic links of
+// other users, in the output folder or in the folder above `path`, aren't followed. Returns true on
+// success, false after an error.
 bool makeSourceFolder(const std::string& path, const char* outputDirectory = nullptr) {
   const std::string output = withSlash(outputDirectory ? outputDirectory : "");
   const bool isInOutput =
@@ -115,13 +116,15 @@ void warnOfOldFiles(const std::string& path) {
   dvfFileFreeStringArray(count, names);
 }
 
-// Returns whether the recipe wants the collected models removed after a failure.
+// Returns whether the recipe wants the copies of the model files removed if the job fails.
 bool goesAfterFailure(const dvfFile* file) {
   constexpr int32_t kAfterFailure = 2;
   return drcpFileGetInteger(file->recipe->adapter, "sourceOutputRemove", 0) & kAfterFailure;
 }
 
-// Makes the job fail before it writes anything.
+// Called if the output folder can't be used. Makes the job fail before it writes anything. Returns
+// 0, by which dvfFileCreateOutputPath says that the folder isn't a repository (a folder that keeps
+// all versions of a result).
 int refuseFolder(char** directory) {
   dpgErrors.jobFailed = true;
   *directory = dpgStrdup(".");
@@ -243,7 +246,8 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
   const bool collects = file->outputFlags & DVF_OUTPUT_SOURCE;
   if (path.empty()) {
     if (!collects) return nullptr;
-    // Created right now, so that no other job can collect its models in the same folder.
+    // The folder is created now and not with the first file, so that no other job can copy its
+    // models to the same folder.
     const dpgOwned<char> temporary(dpgTempDirectoryCreate(nullptr, "ksa_src"));
     if (!temporary) return nullptr;
     path = temporary.get();
@@ -255,7 +259,8 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
     dpgTemporariesClear(folderOf(path.substr(0, path.size() - 1).c_str()));
     const bool existed = dpgFileExists(path.c_str());
     if (!makeSourceFolder(path, naming->outputDirectory)) return nullptr;
-    // The files to which the job's own model links use the same folder.
+    // A job has several structure files if its model refers to other models. All of them copy model
+    // files to the same folder, so files that are in it already may come from this job.
     const dvfFile* first = dvfDriver.fileCacheGet();
     const bool isJobs = first && first->sourceOutputPath && path == first->sourceOutputPath.get();
     if (existed && collects && !isJobs) warnOfOldFiles(path);

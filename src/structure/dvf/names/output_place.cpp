@@ -10,10 +10,10 @@
 
 namespace {
 
-// Returns the text by which the file `by` refers to another one. Programs that read scenes and
-// listings look for further files in the neighbouring folders, so these files refer to each other
-// as if all were in one folder. Each of these folders contains a folder with the product's name,
-// which is therefore part of the text: "shop/frame" refers to "geometry/shop/frame.bgf".
+// Returns the relative path by which the file `by` refers to the file `name`. Programs that read
+// scenes or assembly listings search the folders of all kinds of files, such as "geometry" and
+// "texture". So for these the path leaves out the folder of the kind: "shop/frame" refers to
+// "geometry/shop/frame.bgf".
 std::string reference(dvfOutputPlace from, dvfOutputFolder folder, const char* by,
                       dvfOutputPlace to, dvfOutputFolder target, const char* name) {
   if (folder != DVF_FOLDER_VIEWER) {
@@ -56,7 +56,8 @@ std::string dvfOutputPlacePath(const dvfOutputPlace& place, dvfOutputFolder fold
   constexpr const char* kFolders[] = {"olfiles",  "vdifiles", "geometry",
                                       "material", "texture",  "qavconnect"};
   const bool isTogether = dvfOutputPlaceIsOwnFolder(place);
-  // A scene is one folder above its shapes.
+  // The structure file of a scene (.vdi) isn't in the sub-folder that contains its shapes, but one
+  // folder above.
   const bool isAbove = folder == DVF_FOLDER_SCENE && !isTogether;
   const dpgOwned<char> path(dpgFileNameCreateInSubDir(
       place.directory.c_str(),

@@ -12,7 +12,7 @@
 struct dvfFile;
 struct dvfSource;
 
-// The use of a file. A recipe can give each use its own folder ("outPathAddMockup").
+// Kinds of output files. A recipe can ask for a separate folder for each kind ("outPathAddMockup").
 enum dvfOutputFolder : int32_t {
   DVF_FOLDER_VIEWER,    // "olfiles": structure files, their shapes, drawings and states
   DVF_FOLDER_SCENE,     // "vdifiles"
@@ -22,24 +22,28 @@ enum dvfOutputFolder : int32_t {
   DVF_FOLDER_LISTING,   // "qavconnect": listings with their shapes
 };
 
-// Returns the full name of a file that belongs to the structure file. `name` may contain folders. A
-// null `name` gives the folder, with a '/' at its end.
+// Returns the full name of an output file that belongs to the structure file. `folder` is the kind
+// of the file, since each kind can have a folder of its own, such as "texture". `name` may contain
+// further folders. If it is null, returns only the folder for this kind, with a '/' at its end.
 std::string dvfFileOutputPath(const dvfFile* file, const char* name, const char* extension,
                               dvfOutputFolder folder = DVF_FOLDER_VIEWER);
 
-// Returns the text by which the file `by` in the folder `from` refers to another file of the same
-// structure file. The ending ".???" stands for the extension of the viewer's shape files.
+// Returns the relative path by which one output file refers to another that belongs to the same
+// structure file. `by` is the name of the first, in the folder for `from`. `name` is that of the
+// second, in the folder for `to`. If it ends with ".???", that stands for the extension of the
+// viewer's shape files.
 std::string dvfFileOutputReference(const dvfFile* file, dvfOutputFolder from, const char* by,
                                    dvfOutputFolder to, const char* name);
 
-// Returns the text by which the structure file, scene or listing in the folder `from` refers to
-// that of another model, without an extension.
+// Returns the relative path, without extension, by which the structure file of an assembly refers
+// to the structure file of the component `model`. `from` says whether these two files are for the
+// viewer, for scenes or for listings.
 std::string dvfFileLinkReference(const dvfFile* file, dvfOutputFolder from, const dvfSource* model);
 
 // ---- Inside the library
 
-// The place of one structure file and of all files that belong to it. An empty text means that
-// there is none.
+// Says where a structure file and the files that belong to it are written. An empty text means
+// "none".
 struct dvfOutputPlace {
   std::string directory;         // output folder of the job
   std::string subDirectory;      // in `directory`, or in its folder for each use
@@ -52,8 +56,9 @@ struct dvfOutputPlace {
 dvfOutputPlace dvfOutputPlaceOf(const dvfFile* file);
 void dvfOutputPlaceSet(dvfFile* file, const dvfOutputPlace& place);
 
-// Returns whether the place is a new folder of its own, so that no earlier result can be there.
-// This is true for packages and for versions in a repository.
+// Returns whether the files go to a new folder that contains nothing else, so that there can't be
+// an earlier result. This is true for packages (single files with all outputs) and for versions in
+// a repository (a folder that keeps all versions of a result).
 bool dvfOutputPlaceIsOwnFolder(const dvfOutputPlace& place);
 
 std::string dvfOutputPlacePath(const dvfOutputPlace& place, dvfOutputFolder folder,

@@ -7,5 +7,6 @@
 // Returns a name for one file or folder, without separators and drives, and never "." or "..".
 std::string dvfSafeName(std::string_view text);
 
-// Returns a path of such safe names, which always stays below the output folder.
+// Returns a relative path that can't lead out of the output folder: its folders and its file name
+// contain no drive and are never "." or "..".
 std::string dvfSafePath(std::string_view text);

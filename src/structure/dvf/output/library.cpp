@@ -42,8 +42,8 @@ dvfAssembly* createDefinition(dvfFile* file, dvfAssembly* library, dvfSource* so
   dvfAssemblySetSource(definition, source);
   dvfAssemblyAddChild(library, definition);
 
-  // Instances of the library itself were made before this definition existed, and refer to it from
-  // now on.
+  // Until now the model had no definition. So nodes that use the model are instances of `library`,
+  // the parent of the new definition. Make them instances of the definition itself.
   if (library->flags & DVF_ASSEMBLY_REFERENCED) {
     dvfAssemblyReplaceInstance(file->libraries, library, definition);
     dvfAssemblyReplaceInstance(file->top, library, definition);
@@ -103,7 +103,9 @@ void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvf
   int32_t depth = -1;
   for (dvfAssembly* level = end; level != start; level = level->parent) depth++;
   for (dvfAssembly* level = end; level != start; level = level->parent) {
-    // An attribute value that contains a '/' makes more levels than there are attributes.
+    // Components are sorted by attributes, such as material and vendor. Each node from `start` down
+    // to `end` stands for the value of one attribute. A value with a '/' gives several nodes, so
+    // there can be more nodes than attributes. The additional ones have no icon.
     const int32_t icon = depth < file->attributeCount ? file->levelIcons[depth] : 0;
     level->iconCode = static_cast<uint8_t>(icon);
     depth--;

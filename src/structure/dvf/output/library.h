@@ -6,30 +6,36 @@
 struct dvfAssembly;
 struct dvfFile;
 
-// Returns the node that defines a model, and creates it on first use. `node` becomes an instance of
-// this definition; it may be null. Known models are found quickly, however many there are. The
-// texts are those of dvfFileAddSource (naming.h) and may be null. `kind` is a DVF_SOURCE_... of
-// source.h. With DVF_SOURCE_SELF, `node` itself represents the model and is returned.
+// Returns the node that defines a model, and creates it on first use. Makes `node` an instance of
+// this definition, unless `node` is null. `path` is the model file, `part` a variant in the model's
+// family table, and `form` the part of an assembly that is converted. Each text may be null. `kind`
+// is a DVF_SOURCE_... of source.h. With DVF_SOURCE_SELF, `node` itself represents the model and is
+// returned.
 dvfAssembly* dvfAssemblyReferenceLibrary(dvfFile* file, dvfAssembly* node, int32_t kind,
                                          const char* path, const char* workspace, const char* part,
                                          const char* form, const char* outputName);
 
-// Returns the node at the end of a path such as "a/b/c" below `node`. Missing nodes are created.
+// Returns the node at the end of a path such as "a/b/c", which leads from `node` to its child "a"
+// and so on. Missing nodes are created.
 dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path);
 
-// Calls dvfAssemblyFindOrCreatePath with the path of levels that the recipe makes from the file's
-// attributes. Returns `node` if the path is empty.
+// The recipe can sort components by attributes, such as material and vendor. Returns the node below
+// `node` for the attribute values that the file has now, such as "steel/vendor_x", and creates it
+// if it is missing. Returns `node` itself if there are no such attributes.
 dvfAssembly* dvfAssemblyCreateLevelPath(dvfFile* file, dvfAssembly* node);
 
-// Sets the icons of all levels from below `start` down to `end`. They come from the last call of
-// dvfFileAttrListPath.
+// Sets the icons of the nodes by which components are sorted (dvfAssemblyCreateLevelPath), from the
+// child of `start` down to `end`. Each node stands for the value of an attribute and gets the icon
+// of this attribute, which the last call of dvfFileAttrListPath has found.
 void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvfAssembly* end);
 
-// Turns all instances of `from` into instances of `to`, in `subtree`, its siblings and everything
-// below them.
+// Makes all nodes that are instances of `from` instances of `to`. Searches `subtree`, the siblings
+// after it and everything below them.
 void dvfAssemblyReplaceInstance(dvfAssembly* subtree, const dvfAssembly* from, dvfAssembly* to);
 
-// Replaces the source record of every node in the tree by the record to which it forwards.
+// Each model file has a source record, to which the nodes of the model refer. After the records of
+// two structure files were merged, makes every node refer to the record that replaces its own
+// (dvfSource::forward). Changes `subtree`, the siblings after it and everything below them.
 void dvfAssemblyFixSourceReferences(dvfAssembly* subtree);
 
 // Copies a name and replaces each '/' and '\' by '_'. `target` may be `source`.

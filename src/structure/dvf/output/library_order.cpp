@@ -23,7 +23,8 @@ enum : int32_t {
 
 const char* nameOf(const dvfAssembly* node) { return dpgShown(node->name); }
 
-// Ends the link from a node to its definition. The node keeps the definition's name.
+// Separates the node from the definition whose instance it is. The node keeps the definition's
+// name.
 void cutInstance(dvfAssembly* node) {
   if (!node->name) dvfAssemblySetName(node, node->instanceOf->name);
   node->instanceOf = nullptr;
@@ -35,8 +36,10 @@ struct Errors {
   int32_t stuck;
 };
 
-// Sorts the nodes so that each refers only to earlier ones. All must have the flag
-// DVF_ASSEMBLY_UNPLACED.
+// Sorts library nodes or definitions, so that each comes after those to which it refers. Circular
+// references are removed after an error message; `errors` has the numbers and the text of these
+// messages. All nodes must have the flag DVF_ASSEMBLY_UNPLACED, which says that they aren't sorted
+// yet.
 void order(std::vector<dvfAssembly*>* nodes, const Errors& errors) {
   assert(std::all_of(nodes->begin(), nodes->end(),
                      [](dvfAssembly* node) { return node->flags & DVF_ASSEMBLY_UNPLACED; }));

@@ -35,8 +35,8 @@ constexpr uint8_t kViewablesIcon = 29;  // icon of a model that has only drawing
 
 // ---- Shapes
 
-// Returns whether shapes get file names. They need none if only drawings of them are written, which
-// are named separately.
+// Returns true if the node's shape file needs a name. It needs none if only drawings of the shape
+// are written, which have their own names.
 bool needsShapeFileName(const dvfFile* file) {
   return file->shapeWriterCount > 1 ||
          (file->shapeWriterCount == 1 && file->shapeWriters[0] != dvfWriters.hpglShape);
@@ -54,9 +54,10 @@ void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   }
 }
 
-// Gives the file an earlier value of its hidden layers or limits while this object exists. Writers
-// must see the values from when the shape was complete, but the next model may have changed them
-// since.
+// While an object of this class exists, `*current` has the value `former`. Afterwards it has its
+// own value again. It is used for the hidden layers and tessellation limits of a structure file:
+// when a shape is written, the next model may have changed them already, but the shape needs the
+// former ones.
 template <class Value>
 class Former {
  public:
@@ -71,8 +72,9 @@ class Former {
   Value other_;
 };
 
-// Returns the names of the layers that are hidden in a node's shape. If the shape waited for a
-// merge, its node has stored them.
+// Returns the names of the layers that are hidden in a node's shape. If the shape had to wait until
+// others were merged into it, the names were stored with the node. Otherwise they are those of the
+// file.
 std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) {
   if (!dvfAssemblyDetailsGet(node).hiddenLayers) return file->hiddenNames;
   std::vector<const char*> names = std::move(*node->details->hiddenLayers);
@@ -80,8 +82,8 @@ std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) 
   return names;
 }
 
-// Runs all shape writers. Returns 0 on success, 1 if a writer still needs the shape, and -1 if a
-// writer failed.
+// Calls all functions that write the node's shape. Returns 0 on success, 1 if the shape must stay
+// in memory because one of these functions asks for that, and -1 if one of them failed.
 int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Writing Shape for Assembly [%s] to file [%s]\n",
              node->name ? node->name : "", node->shapeFileName ? node->shapeFileName : "");
@@ -99,7 +101,8 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   return failed ? -1 : keep;
 }
 
-// Writes a shape that has its levels of detail. Returns false if a writer failed.
+// Writes the node's shape, whose levels of detail are ready, and frees it. Returns true on success,
+// false if a file couldn't be written.
 bool writeShape(dvfFile* file, dvfAssembly* node) {
   int status = 0;
   if (node->shape) {
@@ -113,8 +116,8 @@ bool writeShape(dvfFile* file, dvfAssembly* node) {
   return false;
 }
 
-// A shape whose levels of detail are made by other threads. Its node has no shape during that time,
-// just as after the writing.
+// A shape whose levels of detail are made by another thread. During that time, this object owns the
+// shape, and the node has none.
 class Leveled {
  public:
   Leveled(dvfFile* file, dvfAssembly* node)
@@ -156,8 +159,8 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
       (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
     return 0;
   }
-  // The flag is set even if the writing fails, because a second try would find the shape half
-  // prepared.
+  // The flag says that the shape was written. It is set even if the writing fails, because a second
+  // try would find the shape half prepared.
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
   const Former hidden(&file->hiddenNames, hiddenLayersOf(file, node));
   if (file->shapeWriterCount == 0) {
@@ -170,7 +173,8 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
              node->name ? node->name : "");
   if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
-    // Raw geometry isn't optimised, but writers still need strips, fans and polylines.
+    // A structure file that dvfFileInitSimple has created takes shapes without optimising them. But
+    // writers need strips, fans and polylines, so triangles and lines are joined to these.
     dotGroupOptimise(node->shape->octree, kLodEvery);
   } else if (file->leveling) {
     dvfShapeTessellate(file, node);
@@ -187,8 +191,8 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
 
 namespace {
 
-// Calls `write` for all siblings from `firstSibling` on and for everything below them. Returns
-// false if a call fails.
+// Calls `write` for `firstSibling`, the siblings after it and everything below them. Returns true
+// if all calls succeed, false if one of them fails.
 bool writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, dvfAssembly*)) {
   bool areWritten = true;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
@@ -198,7 +202,7 @@ bool writeAll(dvfFile* file, dvfAssembly* firstSibling, int (*write)(dvfFile*, d
   return areWritten;
 }
 
-// Starts the threads that process and write shapes, until dvfFileFinishShapes ends them.
+// Starts the threads that make levels of detail and write shapes. dvfFileFinishShapes ends them.
 void startThreads(dvfFile* file) {
   constexpr size_t kLeveled = 100000;    // positions, as in ten parts of 20,000 triangles
   constexpr size_t kWritten = 16 << 20;  // bytes before compression
@@ -210,8 +214,9 @@ void startThreads(dvfFile* file) {
   if (!file->writing) file->writing = std::make_shared<dpgPipeline>(1, kWritten);
 }
 
-// Merges the shapes below each node that the host calls embedded into the node's own shape,
-// beginning with the deepest nodes. Returns whether there is such a node.
+// Assemblies can have a flag which says that their components shall become part of one shape.
+// Merges the shapes of these components, beginning with the deepest assemblies. Returns true if any
+// assembly has merged shapes.
 bool mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
   bool any = false;
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
@@ -224,8 +229,9 @@ bool mergeEmbedded(dvfFile* file, dvfAssembly* firstSibling) {
   return any;
 }
 
-// Adds a node, its definition and everything below them to `uses`. Children of merged nodes are
-// only added with `throughMerged`.
+// Collects the nodes that are used in the product: `node`, its definition and everything below
+// them. If the shapes of an assembly's components were merged into one, these components are only
+// collected if `throughMerged` is true.
 void addUses(dvfAssembly* node, bool throughMerged, std::unordered_set<dvfAssembly*>* uses) {
   if (!uses->insert(node).second) return;
   if (node->instanceOf) addUses(node->instanceOf, throughMerged, uses);
@@ -235,8 +241,8 @@ void addUses(dvfAssembly* node, bool throughMerged, std::unordered_set<dvfAssemb
   }
 }
 
-// Marks components and definitions that are only left as parts of merged shapes, and frees their
-// own shapes.
+// Finds components whose shapes were merged into others wherever they occur. Marks them, so that
+// they aren't written as components any more, and frees their shapes.
 void dropAbsorbed(dvfFile* file) {
   if (!file->top) return;
   std::unordered_set<dvfAssembly*> before, left;
@@ -272,15 +278,16 @@ bool dvfFileFinishShapes(dvfFile* file) {
   return !file->shapeFailed;
 }
 
-// A shape that will be merged into another one is written at the end. By then the file has other
-// hidden layers, so their names are stored with the node.
+// If the shape will be merged with others, it is written at the end of the job. The layers that are
+// hidden now are stored with the node, since the file has other ones by then.
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
   startThreads(file);
   const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
   if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
     return dvfFileWriteNodeShape(file, node);
   }
-  // The limits are set now, because the next model has others.
+  // The tessellation limits are stored with the node, because those of the file change with the
+  // next model.
   if (!isSingle) dvfShapeSettleLimits(file, node);
   auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
   if (!layers) layers = file->hiddenNames;
@@ -368,8 +375,8 @@ int generateOutput(dvfFile* file) {
   dvfFileFinishShapes(file);  // before their nodes are changed
   finishStructure(file);
   if (!(file->optionFlags & DVF_OPTION_NO_SHAPES)) dvfFileWriteAllShapes(file);
-  // Without all shapes there is no structure file, since it would look complete although files are
-  // missing.
+  // If a shape couldn't be written, no structure file is written either. The result would look
+  // complete although files are missing.
   if (!dvfFileFinishShapes(file)) return -1;
   return dvfDriver.flagsGet() & DVF_DRIVER_STRUCTURE ? writeStructure(file) : 1;
 }

@@ -15,19 +15,21 @@
 
 #include "structure/dvf/file.h"
 
-// Writes everything that isn't written yet. Returns 1 if all was written, 0 if a writer gave a
-// partial result, -1 on failure. If a shape is missing, even from an earlier call, no structure
-// file is written.
+// Writes all shapes that aren't written yet, and the structure file. Returns 1 on success, -1 on
+// failure, and 0 if the structure file couldn't be written completely in one of its formats, but
+// the job can go on. If a shape couldn't be written, even in an earlier call, there is no structure
+// file.
 int dvfFileGenerateOutput(dvfFile* file);
 
 // ---- Shapes
 //
-// These functions return 0 on success and -1 on failure. They ignore nodes that have no shape or
-// whose shape was written already.
+// The functions that write shapes, from dvfFileOutputAssemblyShape to dvfFileWriteAllShapes, return
+// 0 on success and -1 on failure. They ignore nodes that have no shape or whose shape was written
+// already.
 
-// dvfFileOutputAssemblyShape and dvfFileWriteAssemblyShapes write nothing if all shapes are joined
-// at the end (DVF_OUTPUT_SINGLE_SHAPE). They also leave out shapes that will be merged into another
-// one (dvfAssemblyMergeChildShapes).
+// These two functions write the shape of a node as soon as it is complete. They leave out shapes
+// that must first be merged with others: all of them with DVF_OUTPUT_SINGLE_SHAPE, else those for
+// which an assembly asks (dvfAssemblyMergeChildShapes).
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node);
 int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node);  // also everything below the node
 
@@ -35,14 +37,17 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node);
 int dvfFileWriteShapes(dvfFile* file, dvfAssembly* firstSibling);  // also everything below
 int dvfFileWriteAllShapes(dvfFile* file);
 
-// Waits until all shapes are in their files. Call it before you read such a file, and before you
-// delete a node whose shape is being written. Returns false if a shape failed.
+// Waits until other threads have written all shapes that were handed over. Call it before you read
+// a shape's file, and before you delete a node whose shape may not be written yet. Returns true if
+// all shapes were written, false if one failed.
 bool dvfFileFinishShapes(dvfFile* file);
 
 // ---- Writers (writers.h)
 //
-// Every registered function is called once, in the order of registration. Registration returns
-// false after an error if there are too many.
+// A writer is a function that writes files of one format. These functions set which writers are
+// called for each shape and, at the end, for the structure file. Writers are called in the order in
+// which they were added. The functions that add one return false, after reporting an error, if
+// there are too many.
 
 bool dvfFileAddShapeWriter(dvfFile* file, dvfShapeWriter writer);
 bool dvfFileAddFinishStep(dvfFile* file, dvfFinishStep step);
@@ -51,37 +56,42 @@ void dvfFileClearFinishSteps(dvfFile* file);
 
 // ---- Other files of the output
 
-// Registers a file in the model's folder that must be copied beside the output. It is copied once
-// and never replaces an existing file. Returns 0 if `name` is null, else 1.
+// Adds `name`, a file name without a folder, to the files that are copied from the model's folder
+// to the output folder at the end of the job. An existing file is never replaced. Returns 0 if
+// `name` is null, else 1.
 int dvfFileAddCopyFile(dvfFile* file, const char* name);
 int dvfFileCopyExtraFiles(dvfFile* file);  // returns 0 if there is nothing to copy, else 1
 
-// Writes the ticket that tells a repository about the new version: A.0.ini beside the folder A.0.
-// Returns false after an error.
+// Writes a small text file that tells a repository (a folder with all versions of a result) about
+// the new version: "A.0.ini" beside the version's folder "A.0". Returns true on success, false
+// after an error.
 bool dvfFileWriteTicket(dvfFile* file);
 
 // ---- Changes of the tree before it is written
 
-// Gives every node that has the attribute its value as id. The attribute can belong to the node, to
-// one of its groups or to its definition. Siblings with the same value get VALUE, VALUE_0, VALUE_1
-// and so on, but never an id that another sibling has. With `inStates`, author states refer to the
-// new ids as well.
+// Replaces the id of each node that has a certain attribute by the attribute's value. Changes
+// `firstSibling`, the siblings after it and everything below them. The attribute can belong to the
+// node, to one of its attribute groups or to its definition. If siblings have the same value, they
+// get VALUE, VALUE_0, VALUE_1 and so on. If `inStates` is true, the author states (saved
+// presentations of the model) are updated, so that they refer to the new ids.
 void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName,
                         bool inStates = false);
 
-// Hides components that only substitute others, in every representation and combined state that
-// doesn't mention them.
+// Some components are only shown in place of others, in some author states (saved presentations of
+// the model). Hides them in all author states of the kinds DVF_STATE_KIND_REPRESENTATION and
+// DVF_STATE_KIND_COMBINED that don't mention them.
 void dvfFileMarkSubstituteStates(dvfFile* file);
 
-// Sorts the appearances that nodes give to components below them into the order in which viewers
-// apply them: first those of sub-assemblies, then of parts, then of components without a
-// definition. Appearances whose path leads to no component are deleted.
+// Sorts the appearances that assemblies give to their components into the order in which viewers
+// apply them: first those for sub-assemblies, then those for parts, then those for components
+// without a definition. Appearances for components that don't exist are deleted.
 void dvfFileOrderSubstitutes(dvfAssembly* firstSibling);
 
 // ---- Names. The caller frees them.
 
-// Returns a name as the recipe wants it: with single characters replaced ("fileNameFix") and, with
-// "encodeFileNames", everything beyond ASCII escaped: U+00E9 as "@VQ", U+4E2D as "@4E2D".
+// Returns a name in the form that the recipe wants for file names. "fileNameFix" replaces single
+// characters. "encodeFileNames" escapes all characters beyond ASCII: U+00E9 becomes "@VQ", U+4E2D
+// becomes "@4E2D".
 char* dvfFileNameFix(const dvfFile* file, const char* name);
 
 // Returns `path` relative to the folder of the file `base`: "a/b/c.ol" and the base "a/d/e.kss"

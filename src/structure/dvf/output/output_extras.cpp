@@ -1,4 +1,5 @@
-// Copies additional files beside the output, and writes the tickets of repositories.
+// Copies additional files beside the output, and writes tickets: small text files that tell a
+// repository about a new version of the output.
 //
 // Layout of a ticket. Each line ends with CR LF:
 //
@@ -41,8 +42,8 @@ enum : int32_t { NO_TICKET = 11992 };
 
 constexpr uint32_t kBuckets = 97;
 
-// Returns whether a name has no folder. Names come from models, and only files in the model's own
-// folder may be copied.
+// Returns true if a file name contains no folder. The names of files to copy come from models, and
+// only files in the model's own folder may be copied.
 bool isPlainName(const char* name) {
   return *name && !strpbrk(name, "/\\:") && strcmp(name, ".") != 0 && strcmp(name, "..") != 0;
 }
@@ -66,7 +67,8 @@ void copyBesideOutput(dvfFile* file, const char* sourceDirectory, const char* na
   }
 }
 
-// Returns the text without line breaks, which would start another entry of the ticket.
+// Returns the text without line breaks. In a ticket, the text file that tells a repository about a
+// new version, a line break would start another entry.
 std::string oneLine(const char* text) {
   std::string line = text ? text : "";
   for (char& c : line) {
@@ -103,7 +105,8 @@ int dvfFileCopyExtraFiles(dvfFile* file) {
 }
 
 bool dvfFileWriteTicket(dvfFile* file) {
-  // The ticket is placed beside the folder of the new version.
+  // The ticket, a text file that tells a repository about the new version, lies beside the
+  // version's folder, not in it.
   std::string folder = dpgEmptyIfNull(file->outputSubDirectory);
   folder.resize(std::min(folder.find('/'), folder.size()));
   if (folder.empty()) folder = dpgEmptyIfNull(file->outputName);

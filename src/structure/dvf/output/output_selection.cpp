@@ -24,7 +24,8 @@ namespace {
 
 enum : int32_t { NO_OUTPUT_FORMAT = 11232 };
 
-// Value of "outputKStel" for the newest version.
+// The recipe's setting "outputKStel" is the version of the viewer for which the files are written.
+// This value stands for the newest one.
 constexpr int kNewest = std::numeric_limits<int32_t>::max();
 
 const struct {
@@ -63,7 +64,8 @@ const struct {
     {"outputAnnotScreen", DVF_OUTPUT_ANNOT_SCREEN, 0},
 };
 
-// The formats that the recipe selects. 0 means that a format isn't selected.
+// The formats in which the job writes its output, as numbers of their versions. 0 means that the
+// format isn't written.
 struct Formats {
   int viewer;  // version; 1500 and above is the current one
   int mockup;
@@ -72,7 +74,9 @@ struct Formats {
   dvfExternalWriter external;
 };
 
-// The writer for viewers from `version` on, up to the version of the entry before it in the table.
+// An entry in a table that says which function writes the files for which version of the viewer.
+// The entries are sorted from the newest version to the oldest. The first one whose `version` isn't
+// newer than the viewer is used.
 template <class Writer>
 struct Entry {
   int version;
@@ -81,8 +85,8 @@ struct Entry {
   int32_t format;
 };
 
-// Creates the folders for files that are named after the output, since this name may contain
-// folders.
+// Creates the folders for all kinds of output files that the job writes. The name of the output may
+// contain further folders; they are created too.
 bool makeFolders(dvfFile* file, const Formats& formats) {
   file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
   std::vector<dvfOutputFolder> uses;
@@ -111,8 +115,9 @@ bool select(dvfFile* file, const char* name, dvfShapeWriter writer) {
   return dvfFileAddShapeWriter(file, writer);
 }
 
-// Registers the writers of structure files. `outputLevel` decides what is converted. It follows the
-// viewer's format, so scenes and listings beside it don't change the viewer's files.
+// Chooses the functions that write structure files. Also sets `outputLevel`, the format on which
+// the conversion depends. If the job writes scenes (.vdi) or assembly listings (_ps) beside the
+// viewer's files, it is still the viewer's format.
 bool selectStructure(dvfFile* file, const Formats& formats) {
   const dvfWriterTable& w = dvfWriters;
   const Entry<dvfFinishStep> viewers[] = {

@@ -8,7 +8,7 @@
 struct dregNode;
 struct dvfFile;
 
-// Formats of structure files.
+// Formats of structure files, as stored in dvfFileSettings::outputLevel.
 enum dvfOutputLevel : int32_t {
   DVF_LEVEL_PS = 1,
   DVF_LEVEL_VDI = 3,
@@ -35,21 +35,24 @@ enum dvfShapeFormat : int32_t {
   DVF_SHAPE_EXTERNAL = 13,
 };
 
-// Creates the output folders, reads the recipe's switches and registers the writers. Returns 0 on
-// success. Returns -1 after an error if a folder can't be created or a format can't be written.
+// Reads from the recipe which files the job writes and in which formats, creates the output
+// folders, and stores in `file` the functions that write the files. Returns 0 on success, or -1
+// after an error if a folder can't be created or a format isn't supported.
 int dvfFileSelectOutputs(dvfFile* file);
 
-// Returns whether the recipe asks for structure, shapes or source files. If not, reports an error,
-// since the job can only fail.
+// Returns true if the recipe asks for any output: a structure file, shapes or copies of the model
+// files. Otherwise reports an error and returns false.
 bool dvfFileHasOutputs(const dvfFile* file);
 
-// Returns the extension of the shape files that a writer makes, such as ".ol" or ".bgf". It
-// replaces the ".???" in the name of a shape.
+// Returns the extension of the shape files that the function `writer` writes, such as ".ol" or
+// ".bgf". Names of shape files end with ".???" until this extension replaces it.
 const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 
-// Returns whether every shape file of the job says which layers are hidden. The oldest version,
-// text files of KSG, scenes, listings and drawings of shapes don't say it.
+// Returns true if all shape files that the job writes contain the names of hidden layers. Some
+// formats can't store them: the viewer's oldest one, KSG as text, and those of scenes (.vdi),
+// assembly listings (_ps) and drawings of shapes.
 bool dvfFileHidesLayers(const dvfFile* file);
 
-// Returns whether the recipe asks for the current viewer format with its author states.
+// Returns true if the recipe asks for the current format of the viewer and for author states (saved
+// presentations of the model). `adapter` is the section "adapter" of the recipe.
 bool dvfFileIsKStelOutput(const dregNode* adapter);

@@ -6,5 +6,5 @@
 
 std::string dvfTimeStampNow();                     // the present local time
 std::string dvfTimeStampFromTime(const tm& time);  // without a change of time zone
-// Returns the time of the file's last change in UTC, or "" if there is no file.
+// Returns the time at which the file was last changed, in UTC, or "" if there is no such file.
 std::string dvfTimeStampOfFile(const char* path);

@@ -1,8 +1,8 @@
-// The table of all writers of output formats, which are upper modules: writers/entries fills it
-// when the plug-in starts. Functions of output_selection.h choose the writers that a recipe asks
-// for, and those of output.h call them.
+// The functions that write each output format. They depend on this library, so it calls them
+// through this table, which writers/entries fills when the plug-in starts. Functions of
+// output_selection.h choose the writers that a recipe asks for, and those of output.h call them.
 //
-// A null entry isn't supported yet: selecting it must fail with a message.
+// Null means that a format isn't supported yet. A job that selects it must fail with a message.
 #pragma once
 
 #include <string>
@@ -10,16 +10,17 @@
 
 #include "structure/dvf/file.h"
 
-// Content of an earlier structure file, as dvfWriterTable::structureContents reads it.
+// What an earlier structure file says about its result: the model, and the files that belong to it.
 struct dvfStructureContents {
   std::string root;  // name of the top component, which is that of the model
-  // Files of shapes and states, relative to the structure file's folder.
+  // Files of shapes and of author states (saved presentations of the model), relative to the
+  // structure file's folder.
   std::vector<std::string> shapes;
 };
 
 struct dvfWriterTable {
-  // Writers of structure files. They return 1 on success, 0 if only this file failed, and -1 if the
-  // job must stop and fail.
+  // Functions that write structure files, one for each format. They return 1 on success, 0 if only
+  // this file failed, and -1 if the job must stop and fail.
   dvfFinishStep edV1;
   dvfFinishStep edV1a;
   dvfFinishStep edV2;
@@ -33,8 +34,8 @@ struct dvfWriterTable {
   dvfFinishStep vdiV4;
   dvfFinishStep ps;
 
-  // Writers of shape files. They return 0 on success, 1 if the file was written but the shape is
-  // still needed, and -1 on failure.
+  // Functions that write shape files, one for each format. They return 0 on success, 1 if the file
+  // was written but the shape must stay in memory, and -1 on failure.
   dvfShapeWriter olV4;
   dvfShapeWriter olV6;
   dvfShapeWriter olV7;
@@ -48,8 +49,8 @@ struct dvfWriterTable {
   dvfShapeWriter thumbnail;
   dvfShapeWriter hpglShape;  // a drawing of the shape: needs no shape file name
 
-  // Reads which model and which shapes a structure file (.kss) describes. Returns false if the file
-  // can't be read.
+  // Reads an existing structure file (.kss) and returns in `contents` which model and which shapes
+  // it describes. Returns true on success, false if the file can't be read.
   bool (*structureContents)(const char* path, dvfStructureContents* contents);
 };
 

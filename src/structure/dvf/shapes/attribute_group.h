@@ -23,11 +23,13 @@ void dvfAttributeGroupDelete(dvfAttributeGroup* group);
 void dvfAttributeGroupDetach(dvfAttributeGroup* group);
 void dvfAttributeGroupSetName(dvfAttributeGroup* group, const char* name);
 
-// Returns the node's group of this name. If there is none, returns a NEW group that isn't in the
-// node's list: add it or delete it.
+// An attribute group is a list of attributes that has a name. Returns the node's group with this
+// name. If there is none, returns a NEW group that doesn't belong to the node yet: add it to the
+// node or delete it.
 dvfAttributeGroup* dvfAssemblyFindAttributeGroup(dvfAssembly* node, const char* name);
 
-// Adds a group at the end of the node's list. A group that is in the list already keeps its place.
+// Adds an attribute group, a list of attributes with a name, to the node after its other groups.
+// Does nothing if the node has the group already.
 void dvfAssemblyAddAttributeGroup(dvfAssembly* node, dvfAttributeGroup* group);
 
 void dvfAttributeGroupAddValue(dvfFile* file, dvfAttributeGroup* group, const char* name,
@@ -35,7 +37,8 @@ void dvfAttributeGroupAddValue(dvfFile* file, dvfAttributeGroup* group, const ch
 void dvfAttributeGroupAddFlaggedValue(dvfFile* file, dvfAttributeGroup* group, const char* name,
                                       const char* value);
 
-// Adds an attribute to the list of any other record.
+// Adds a value to the attribute `name` in any list of attributes, such as that of a face. `file`
+// isn't used.
 void dvfItemAddAttribute(dvfFile* file, dpgAttrList* attributes, const char* name,
                          const char* value);
 

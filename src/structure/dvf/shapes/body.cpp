@@ -35,8 +35,8 @@ struct FloatMatrix {
   bool present;
 };
 
-// Deletes all records of a list, beginning with the first. Each deletion removes the record from
-// the list.
+// Deletes all records of a list, such as faces or points. `deleteRecord` also removes the record
+// from the list. If `tickEach` is true, progress is reported for each record, else once.
 template <class T>
 void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
   if (!tickEach) dpgDriver.progressUpdate();
@@ -47,7 +47,8 @@ void deleteAll(T** head, void (*deleteRecord)(T*), bool tickEach) {
   }
 }
 
-// Returns the record with this index. If there is none, creates it and adds it to `owner`.
+// Searches the list that begins with `first`, of levels of detail or of containers, for the one
+// whose field `index` has this value. If there is none, creates it and adds it to `owner`.
 template <class T, class Owner>
 T* getByIndex(T* first, int32_t index, T* (*create)(), void (*add)(Owner*, T*), Owner* owner) {
   while (first && first->index != index) first = first->next;

@@ -1,8 +1,9 @@
-// The three levels in which a shape stores its content: bodies, their levels of detail, and
-// containers of records.
+// How a shape stores its content: it has bodies, a body has levels of detail, and each level has
+// containers. A container holds faces, curves, datums and annotations.
 //
-// Every record is in one list at a time, that of its owner. Adding a record removes it from its
-// former list. The converter adds geometry through shape_add.h, which finds the right container.
+// Each of these objects is in one list at a time, that of its owner. Adding it to another one
+// removes it from the former list. The converter adds geometry through shape_add.h, which finds the
+// right container.
 #pragma once
 
 #include <cstdint>
@@ -33,8 +34,9 @@ enum dvfBodyKind : uint8_t {
 
 enum dvfFaceKind : uint8_t { DVF_FACE_DATUM = 1, DVF_FACE_COSMETIC = 2 };  // dglFace.kind
 
-// Faces and curve arrays are stored newest first until dvfAssemblyRestoreOrder, other records
-// oldest first.
+// Holds the exact geometry, datums and annotations of a body. New faces and curve arrays are added
+// at the front of their lists, and dvfAssemblyRestoreOrder reverses these lists at the end. All
+// others are added at the end.
 struct dvfContainer {
   dvfContainer* next;
   dvfBodyLod* owner;
@@ -73,26 +75,29 @@ dvfContainer* dvfContainerCreate();
 void dvfContainerDelete(dvfContainer* container);
 void dvfContainerDetach(dvfContainer* container);
 
-// Returns a copy whose meshes are in the vertex tree of `shape`. `transform` may be null. Faces and
-// curve arrays of the copy are in reverse order. Pass the same `copies` (geometry/dgl/ms_curve.h)
-// for everything that may share curves and has the same transform.
+// A container holds the exact geometry, datums and annotations of a body. Returns a copy of it
+// whose meshes belong to `shape`. `transform` places the copy and may be null. The lists of faces
+// and curve arrays are in reverse order in the copy. `copies` remembers which curves were copied
+// (geometry/dgl/ms_curve.h): pass the same object for all containers that may share curves and have
+// the same transform.
 dvfContainer* dvfContainerCopy(dvfShape* shape, const dvfContainer* container,
                                const double transform[16], dglCurveCopies* copies);
 
 void dvfContainerAddFace(dvfContainer* container, dglFace* face);
 void dvfContainerAddCurveArray(dvfContainer* container, dvfCurveArray* array);
 void dvfContainerAddEdgeList(dvfContainer* container, dglEdgeList* list);
-// Returns the first edge list, which is created on first use.
+// Returns the first list of edges in the container, which holds the exact geometry of a body. If it
+// has none, an empty one is created.
 dglEdgeList* dvfContainerGetEdgeList(dvfContainer* container);
-// Set the annotation's id before this call. Annotations are found by their ids, so it mustn't
-// change afterwards.
+// Adds an annotation at the end. Set its id before: it is found by its id from now on, so the id
+// mustn't change any more.
 void dvfContainerAddAnnotation(dvfContainer* container, dvfMarkup* annotation);
 void dvfContainerAddPoint(dvfContainer* container, dvfPoint* point);
 void dvfContainerAddDatumAxis(dvfContainer* container, dvfDatumAxis* axis);
 void dvfContainerAddDatumCsys(dvfContainer* container, dvfDatumCsys* csys);
 
-// Sets the appearance of every face, curve array and mesh, except for meshes drawn as wireframe
-// (dotDefaultAppearance).
+// Gives every face, curve array and mesh this appearance. Meshes with dotDefaultAppearance keep it,
+// since it isn't a colour but says that they are drawn as wireframe.
 void dvfContainerSetAppearance(dvfContainer* container, dappAppearance* appearance);
 
 // ---- Levels of detail of a body
@@ -120,7 +125,8 @@ dotLodSet* dvfBodyGetLodSet(dvfShape* shape, dvfBody* body);  // created on firs
 void dvfBodySetLodSet(dvfBody* body, dotLodSet* set);
 void dvfBodySetAppearance(dvfBody* body, dappAppearance* appearance);
 
-// Adds a copy of everything in `source` to `target`. The copy is placed by the source's own
-// transform and then by `transform`. `transform` and `appearance` may be null.
+// Adds a copy of everything in the body `source` to the body `target`, which belongs to `shape`.
+// The copy is placed by the transform of `source` and then by `transform`. `appearance` replaces
+// the copied appearances. `transform` and `appearance` may be null.
 void dvfBodyMerge(dvfShape* shape, dvfBody* target, const dvfBody* source,
                   const double transform[16], dappAppearance* appearance, dglCurveCopies* copies);

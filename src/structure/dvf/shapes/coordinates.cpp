@@ -17,7 +17,7 @@ bool isScaled(const dvfFile* file) {
 }
 bool turnsAxes(const dvfFile* file) { return file->axisMode == DVF_AXIS_Y_UP; }
 
-// (x, y, z) becomes (x, z, -y).
+// Converts a point or vector from axes with Z up to axes with Y up: (x, y, z) becomes (x, z, -y).
 template <class T>
 void turn(T* vector) {
   const T y = vector[1];
@@ -31,8 +31,10 @@ void updateScale(dvfFile* file) {
   if (file->scale != 1) file->unitFlags |= DVF_UNIT_SCALED;
 }
 
-// Converts a record by `scale`, or by `transform` if the axes change too. `fields` are the first
-// arguments of both functions.
+// Converts a curve, a surface or another object to the units and axes of the file. `scale` is the
+// function that changes the object's size. If the axes change too, `transform` is called instead,
+// which applies a matrix. `fields` are the first arguments of both functions, such as the object
+// itself.
 template <class Scale, class Transform, class... Fields>
 void convert(const dvfFile* file, Scale* scale, Transform* transform, Fields... fields) {
   const double s = isScaled(file) ? file->scale : 1;
@@ -78,9 +80,9 @@ void dvfFileScalePair(const dvfFile* file, double pair[2]) {
   pair[1] *= file->scale;
 }
 
-// With C for the turn of the axes, a point p is stored as pC. A placement M leads from stored
-// points to stored points, so it becomes C'MC; a view V leads from stored points to the screen:
-// C'V.
+// Let C be the matrix that turns the axes of the model to those of the file, and C' its inverse. A
+// matrix M that places a component becomes C'MC, because it leads from points of the file to points
+// of the file. The matrix V of a view leads to the screen, so it becomes C'V.
 void dvfFileScaleMatrix(const dvfFile* file, double matrix[16]) {
   dvfFileScaleViewMatrix(file, matrix);
   if (!turnsAxes(file)) return;

@@ -15,20 +15,21 @@ struct dvfFile;
 struct dvfMarkup;
 struct dvfPoint;
 
-// Does nothing if the recipe sets a unit.
+// Sets the unit of the model. Does nothing if the recipe sets a unit itself.
 void dvfFileSetUnitScale(dvfFile* file, double metresPerUnit);
 void dvfFileSetExtraScale(dvfFile* file, double factor);
 
 void dvfFileScalePoint(const dvfFile* file, double point[3]);
 void dvfFileScaleVector(const dvfFile* file, float vector[3]);
 void dvfFileScalePair(const dvfFile* file, double pair[2]);  // converts units, not axes
-// Converts a placement, whose translation is in the fourth row. It then places converted points
-// correctly.
+// Converts a matrix that places a component, with its translation in the fourth row. Apply the
+// result to points that are in the units and axes of the file.
 void dvfFileScaleMatrix(const dvfFile* file, double matrix[16]);
-// Converts the matrix of a view, which leads from the model to the screen.
+// Converts the matrix of a view, which transforms points of the model to the screen. Apply the
+// result to points that are in the units and axes of the file.
 void dvfFileScaleViewMatrix(const dvfFile* file, double matrix[16]);
 
-// These functions convert axes, not units.
+// These functions turn a direction to the axes of the file. Its length isn't converted.
 void dvfFileConvertDirection(const dvfFile* file, double direction[3]);
 void dvfFileConvertDirectionF(const dvfFile* file, float direction[3]);
 

@@ -17,8 +17,8 @@ namespace {
 
 constexpr int32_t kGrowth = 16;
 
-// Returns a hash of an address, whose low bits alone vary too little. The factor is 2^64 divided by
-// the golden ratio.
+// Returns a hash of an address. The address itself would be a bad one, since many addresses differ
+// only in a few bits. The factor is 2^64 divided by the golden ratio.
 size_t mix(const void* address) {
   const size_t product = reinterpret_cast<size_t>(address) * 0x9E3779B97F4A7C15u;
   return product ^ product >> 32;
@@ -57,7 +57,7 @@ void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve) {
   dglMSCurve** end = array->curves + array->count;
   dglMSCurve** kept = std::remove(array->curves, end, curve);
   array->count = static_cast<int32_t>(kept - array->curves);
-  // Each of the removed entries held a reference.
+  // The array held a reference to the curve for each time it was in the array. Releases them.
   for (auto gone = end - kept; gone > 0; gone--) dglMSCurveRelease(const_cast<dglMSCurve*>(curve));
 }
 
@@ -74,7 +74,8 @@ dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
   return copy;
 }
 
-// The key doesn't depend on the order of the attributes.
+// Returns the key by which a container finds its curve arrays. It is made only of sums, so it
+// doesn't depend on the order of the attributes and their values.
 size_t dvfCurveArrayKey(const dappAppearance* appearance, const dpgAttrList* attributes) {
   size_t key = mix(appearance);
   for (int32_t i = 0; i < attributes->count; i++) {

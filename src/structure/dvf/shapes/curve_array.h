@@ -32,7 +32,7 @@ void dvfCurveArrayDelete(dvfCurveArray* array);
 void dvfCurveArrayDetach(dvfCurveArray* array);
 
 void dvfCurveArrayAdd(dvfCurveArray* array, dglMSCurve* curve);
-// Removes every occurrence of `curve`.
+// Removes a curve from the array, even if the array contains it several times.
 void dvfCurveArrayRemove(dvfCurveArray* array, const dglMSCurve* curve);
 
 dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
@@ -41,15 +41,17 @@ dvfCurveArray* dvfCurveArrayCopy(dvfShape* shape, const dvfCurveArray* array,
 dglEdgeLineStyle* dvfCurveArrayGetStyle(const dvfCurveArray* array);
 void dvfCurveArraySetStyle(dvfCurveArray* array, dglEdgeLineStyle* style);
 
-// Returns the container's first array with this appearance, these attributes and this line style,
-// or null.
+// A curve array is a list of curves that look alike. Returns the first one in the container that
+// has this appearance, these attributes and this line style, or null if there is none.
 dvfCurveArray* dvfContainerFindCurveArray(dvfContainer* container, const dappAppearance* appearance,
                                           const dpgAttrList* attributes,
                                           const dglEdgeLineStyle* lineStyle);
 
-// Inside the library: returns the key of an array in its container's `arraysByLook`.
+// Only for code in structure/dvf: returns the key by which a container finds its curve arrays,
+// which are lists of curves that look alike (`arraysByLook`). It is a hash of the appearance and
+// the attributes.
 size_t dvfCurveArrayKey(const dappAppearance* appearance, const dpgAttrList* attributes);
 
-// These functions replace the exact curve or the meshes of `msCurve`. Null clears them.
+// These functions replace the exact curve of `msCurve`, or its lines and points. Null removes them.
 void dvfMSCurveSetCurve(dglMSCurve* msCurve, dglCurve* curve);
 void dvfMSCurveSetTessellation(dglMSCurve* msCurve, dotLodSet* set);

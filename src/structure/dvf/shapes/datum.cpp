@@ -13,7 +13,8 @@ namespace {
 
 void copyTriple(double target[3], const double source[3]) { std::copy_n(source, 3, target); }
 
-// Returns a new record with the attributes and flags of another.
+// Returns a new datum point, axis or coordinate system with the attributes and flags of the given
+// one, but without its position.
 template <class T>
 T* copyRecord(const T* record) {
   T* copy = dpgPoolNew<T>();

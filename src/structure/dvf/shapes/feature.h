@@ -1,4 +1,5 @@
-// The feature tree of a shape: names and attributes of the features that made it.
+// The feature tree of a shape: names and attributes of the features that made it. A feature is a
+// step in the construction of the model, such as a hole or a round.
 #pragma once
 
 #include <cstdint>
@@ -25,7 +26,8 @@ struct dvfFeature {
 dvfFeature* dvfFeatureCreate();
 void dvfFeatureDelete(dvfFeature* feature);  // frees everything below it too
 void dvfFeatureFreeList(dvfFeature* first);  // frees a whole chain without unlinking it
-// Copies a feature and everything below it, but no markers.
+// Returns a copy of a feature with everything below it in the feature tree. The field `marker`
+// isn't copied: it is 0 in the copy.
 dvfFeature* dvfFeatureCopy(const dvfFeature* feature);
 void dvfFeatureDetach(dvfFeature* feature);
 

@@ -7,8 +7,8 @@
 
 struct dvfShape;
 
-// Returns whether all numbers in the given containers are usable. Beyond the limit, squares and
-// products overflow.
+// Returns true if all numbers in the given arrays are finite and smaller than 1e30. With larger
+// ones, products would overflow.
 template <class... Values>
 bool dvfAreFinite(const Values&... values) {
   constexpr double kLimit = 1e30;
@@ -16,7 +16,7 @@ bool dvfAreFinite(const Values&... values) {
   return (std::all_of(std::begin(values), std::end(values), isFinite) && ...);
 }
 
-// Removes everything with unusable numbers from the shape: datums, exact curves and surfaces, and
-// mass properties. Triangles and lines stay, because their points are always finite. Returns how
-// many items were removed.
+// Removes everything from the shape that contains infinite or much too large numbers: datums, exact
+// curves and surfaces, and mass properties. Triangles and lines stay, because their points are
+// always finite. Returns the number of removed items.
 int dvfShapeDropInfinite(dvfShape* shape);

@@ -20,7 +20,8 @@ namespace {
 dmdVector vectorOf(const float v[3]) { return {v[0], v[1], v[2]}; }
 dmdVector normalOf(const dotVertex* vertex) { return vectorOf(vertex->normal); }
 
-// The arc on the smooth surface that an edge of a triangle replaces by its chord.
+// An edge of a triangle is a straight line between two points of a smooth surface. This is the arc
+// on the surface between the same points.
 struct Arc {
   Arc(const dotVertex* a, const dotVertex* b) {
     const dmdVector d = vectorOf(b->coord->pos) - vectorOf(a->coord->pos);
@@ -36,15 +37,16 @@ struct Arc {
   double turn;  // angle between the normals at the ends; positive if the surface bulges outwards
 };
 
-// Returns the area between an arc and its chord, divided by the square of half the chord. `angle`
-// is half the angle of the arc.
+// An arc is longer than the straight line (chord) between its ends. Returns the area between both,
+// divided by the square of half the chord. `angle` is half the angle of the arc.
 double segment(double angle) {
   const double sine = std::sin(angle);
   return (angle - sine * std::cos(angle)) / (sine * sine);
 }
 
-// Returns the volume between the triangle and the arcs above its sides, as far as it belongs to
-// this triangle. Adds the missing area to `accum`.
+// The smooth surface bulges out above its triangles. Returns the volume between the triangle and
+// the arcs above its sides, and adds the area by which the surface is larger to `accum`. `area` is
+// the triangle's own area.
 double addSides(dvfMassPropsAccum* accum, const dotTriangle* triangle, double area) {
   double volume = 0;
   for (int i = 0; i < 3; i++) {
@@ -57,13 +59,17 @@ double addSides(dvfMassPropsAccum* accum, const dotTriangle* triangle, double ar
     if (accum->mode & DVF_MASS_MODE_AREA) {
       accum->areaCorrection += (half / std::sin(half) - 1) * area;
     }
-    // This is a quarter of the prism over the segment. It is exact where the surface is quadratic.
+    // Adds the volume between the smooth surface and the triangle at this side. The area between
+    // the side and the arc above it is segment(half) * (length / 2)^2. The height of the triangle
+    // above the side is 2 * area / length. The volume is a quarter of the product of this area and
+    // this height, which is exact for quadratic surfaces.
     volume += segment(half) * area * arc.length / 8;
   }
   return volume;
 }
 
-// Returns the neighbour at an edge. Returns null if there is none or more than one.
+// Returns the triangle at the other side of an edge (0 to 2). Returns null if there is none or more
+// than one.
 const dotNeighbour* onlyNeighbour(const dotTriangle* triangle, int edge) {
   const dotNeighbour* found = nullptr;
   for (const dotNeighbour* n = triangle->neighbours; n; n = n->next) {
@@ -74,8 +80,8 @@ const dotNeighbour* onlyNeighbour(const dotTriangle* triangle, int edge) {
   return found;
 }
 
-// Adds the area that is missing where two triangles meet at an angle: a strip of surface along
-// their common side.
+// Where two triangles meet at an angle, the smooth surface has an additional strip along their
+// common side. Adds the area of these strips for all sides of the triangle to `accum`.
 void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdVector& normal) {
   for (int edge = 2; edge >= 0; edge--) {
     const dotNeighbour* link = onlyNeighbour(triangle, edge);
@@ -99,7 +105,8 @@ void addStrips(dvfMassPropsAccum* accum, const dotTriangle* triangle, const dmdV
   }
 }
 
-// Applies the placement of a body to everything that was added since `before`.
+// The triangles of a body were added in the body's own coordinates. Transforms their part of the
+// sums by `matrix`, which places the body. `before` holds the sums without this body.
 void place(dvfMassPropsAccum* accum, const dvfMassPropsAccum& before, const float matrix[16]) {
   const auto turned = [=](const double v[3], int axis) {
     return v[0] * matrix[axis] + v[1] * matrix[4 + axis] + v[2] * matrix[8 + axis];
@@ -136,7 +143,8 @@ void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triang
   for (int i = 0; i < 3; i++) p[i] = vectorOf(triangle->corners[i]->coord->pos) - centre;
   const dmdVector cornerNormal = cross(p[1] - p[0], p[2] - p[0]);
   const double size = length(cornerNormal);
-  // The triangle is degenerate: its sides are about 1e-12 m long, or in one line.
+  // The triangle has practically no area, so it contributes nothing. Either its sides are only
+  // about 1e-12 m long, or its corners lie on a straight line.
   if (size < 1e-24) return;
   const double area = size / 2;
   const double volume = dot(p[0], cornerNormal) / 6;
@@ -152,8 +160,10 @@ void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triang
     if (accum->mode & DVF_MASS_MODE_AREA) addStrips(accum, triangle, 1 / size * cornerNormal);
   }
   if (!(accum->mode & DVF_MASS_MODE_CENTRE)) return;
-  // The centre of a tetrahedron is the mean of its corners. The centre of a part under an arc lies
-  // on the triangle.
+  // The triangle adds two parts to the volume of the body. One is the tetrahedron between the
+  // triangle and the point accum->centre, whose centre of mass is the mean of its four corners. The
+  // other is the space between the triangle and the smooth surface, whose centre lies on the
+  // triangle.
   const dmdVector sum = p[0] + p[1] + p[2];
   const dmdVector moment = (volume + beyond * 4 / 3) * sum;
   accum->moment[0] += moment.x;
@@ -166,7 +176,7 @@ int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set) {
   for (const dotLod* lod = set->lods; lod; lod = lod->next) {
     if (lod->nearDist != 0) continue;
     for (const dotGroup* group = lod->groups; group; group = group->next) {
-      // Vertices with colours store these in place of normals.
+      // Vertices with colours have no normals: the colours are stored in their place.
       accum->normals = (group->kind & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR)) == DOT_VERTEX_NORMAL;
       for (const dotTriangle* t = group->triangles; t; t = t->next) {
         dvfMassPropsAddTriangle(accum, t);

@@ -18,7 +18,8 @@ enum dvfMassMode : uint32_t {
   DVF_MASS_MODE_NORMALS = 0x8,  // adds the part that triangles cut off
 };
 
-// The sums over the triangles that were added.
+// Sums over all triangles that were added so far. Area, volume and centre of mass are computed from
+// them.
 struct dvfMassPropsAccum {
   uint32_t mode;     // DVF_MASS_MODE_...
   uint32_t normals;  // 1 if the current triangles have normals
@@ -30,11 +31,12 @@ struct dvfMassPropsAccum {
   double moment[3];  // four times the volume times the centre of mass, from `centre`
 };
 
-// Computes the mass properties that the node's shape doesn't have yet, in the units of the file.
-// They are those of its solids. If there is no solid, only the area of open surfaces is computed,
-// since an open mesh has no volume. Returns 0.
+// Computes the mass properties that the node's shape doesn't have yet, such as area, volume and
+// centre of mass, in the units of the file. Only solids count. If there is none, only the area of
+// open surfaces is computed, since they have no volume. Returns 0.
 int dvfAssemblyCalcMassProps(dvfFile* file, dvfAssembly* node);
 
-// Adds the level of full detail. Returns 0.
+// Adds all triangles of the level with full detail to the sums in `accum`, from which area, volume
+// and centre of mass are computed. Returns 0.
 int dvfMassPropsAddLodSet(dvfMassPropsAccum* accum, const dotLodSet* set);
 void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triangle);

@@ -86,8 +86,9 @@ dvfBody* dvfAssemblyFindBody(dvfAssembly* node, uint8_t kind, int32_t id) {
 
 void dvfShapeCopy(dvfShape* target, const dvfShape* source, const double transform[16],
                   dappAppearance* appearance, bool merge) {
-  // Bodies share the copies of their common curves. If bodies are merged, only those with the same
-  // transform can do so.
+  // Several bodies can use the same curve. It is copied once, and all copied bodies use the copy.
+  // When bodies are merged, their curves are moved to their place, so only bodies with the same
+  // transform can share them.
   std::map<std::array<float, 16>, dglCurveCopies> copies;
   for (const dvfBody* body = source->bodies; body; body = body->next) {
     if (merge) {

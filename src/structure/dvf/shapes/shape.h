@@ -56,7 +56,8 @@ struct dvfShape {
   int32_t idCounter;
 };
 
-// Creates the shape of a node. The node must have none yet, because the old one would be lost.
+// Creates an empty shape for a node and returns it. The node must have no shape yet, because the
+// old one would be lost.
 dvfShape* dvfAssemblyCreateShape(dvfAssembly* node);
 void dvfAssemblyDeleteShape(dvfAssembly* node);  // if it has one
 
@@ -65,20 +66,23 @@ void dvfShapeDelete(dvfShape* shape);
 
 bool dvfShapeHasMassProperties(const dvfShape* shape);
 
-// Returns the body with this kind, id and attributes, and creates it if there is none.
+// Returns the body with this `kind` (dvfBodyKind), id and attributes. If there is none, creates it.
 dvfBody* dvfShapeFindBody(dvfShape* shape, uint8_t kind, int32_t id, const dpgAttrList* attributes);
 void dvfShapeAddBody(dvfShape* shape, dvfBody* body);
 
-// Returns the first body with this kind and id, or null. Creates the node's shape if there is none.
+// Returns the first body of the node's shape with this `kind` (dvfBodyKind) and id, or null if
+// there is none. If the node has no shape, it gets an empty one.
 dvfBody* dvfAssemblyFindBody(dvfAssembly* node, uint8_t kind, int32_t id);
 
-// Adds a copy of everything in `source`. `transform` places the copy and `appearance` replaces its
-// appearances; both may be null. With `merge`, the content goes into existing bodies with the same
-// kind, id and attributes.
+// Adds a copy of everything in the shape `source` to the shape `target`. `transform` places the
+// copy and `appearance` replaces the appearances in it; both may be null. If `merge` is true, the
+// content of each body goes into the body of `target` with the same kind, id and attributes.
+// Otherwise the copied bodies are added as new ones.
 void dvfShapeCopy(dvfShape* target, const dvfShape* source, const double transform[16],
                   dappAppearance* appearance, bool merge);
 
-// Returns the id in a list of attributes. A list without an id gets "!_1", "!_2" and so on.
+// Returns the id (the attribute "!ksId") that a list of attributes contains. If it contains none,
+// adds a new one: "!_1", "!_2" and so on.
 const char* dvfShapeMakeAttrId(dvfShape* shape, dpgAttrList* attributes);
 
 void dvfShapeReplaceAppearance(dvfShape* shape, const dappAppearance* from, dappAppearance* to);
@@ -96,5 +100,5 @@ dvfCopyright* dvfShapeFindCopyright(const dvfShape* shape, const char* text);
 
 // ---- Owned texts of any record
 //
-// Replaces an owned text, as dpgReplaceText does.
+// Replaces the text `*field` by a copy of `text` and frees the old one.
 void dvfContainerSetName(char** field, const char* text);

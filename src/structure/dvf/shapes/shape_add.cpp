@@ -32,7 +32,8 @@ const dpgAttrList* itemAttributes(const dvfFile* file) {
   return &file->attributeLists[DVF_ATTRIBUTES_ITEM];
 }
 
-// Gives a record the appearance and the attributes of the file's context.
+// Gives a face, a curve, a point or another object the appearance and attributes that the converter
+// has set in the structure file for new geometry (geometry_context.h).
 template <class T>
 void dress(const dvfFile* file, T* record) {
   record->appearance = file->context.appearance;
@@ -45,7 +46,8 @@ bool hasCurrentLook(const dvfFile* file, const T* record) {
          dpgAttrListCompare(&record->attributes, itemAttributes(file)) == 0;
 }
 
-// A point and a normal, converted to the units and axes of the file.
+// A point and a normal, converted from the units and axes of the model to those of the structure
+// file.
 struct Placed {
   Placed(const dvfFile* file, const float modelPoint[3], const float* modelNormal) {
     std::copy_n(modelPoint, 3, point);
@@ -63,8 +65,8 @@ struct Placed {
   float normalValues[3];
 };
 
-// Returns whether a mesh is in the vertex tree of `shape`. A mesh is freed with its tree, so no
-// record may refer to a mesh of another shape.
+// Returns whether a mesh belongs to `shape`. Faces and curves mustn't refer to meshes of another
+// shape, because they are freed with that shape.
 [[maybe_unused]] bool isIn(const dvfShape* shape, const dotLodSet* mesh) {
   return !mesh || mesh->octree == shape->octree;
 }
@@ -177,7 +179,8 @@ dotVertex* dvfAssemblyAddVertex(dvfFile* file, dvfAssembly* node, uint32_t mask,
   uint32_t bad = 0;
   dotVertex* vertex =
       dotOctreeAddVertexEx(octree, format, placed.point, placed.normal, colour, texture, &bad);
-  // For raw geometry, even points that aren't finite are kept.
+  // Points that aren't finite are usually left out. But a structure file that dvfFileInitSimple has
+  // created takes shapes exactly as they are, so there such points are kept.
   if (bad && (file->optionFlags & DVF_OPTION_BORROWED_RECIPE)) {
     vertex = dotOctreeAddLooseVertex(octree, format, placed.point, placed.normal, colour, texture);
   }
@@ -261,7 +264,8 @@ int dvfAssemblyAddMeshTristrip(dvfFile* file, dvfAssembly* node, int32_t count,
 int dvfAssemblyAddMeshPolygon(dvfFile* file, dvfAssembly* node, int32_t count,
                               dotVertex* const* vertices) {
   dotGroup* group = dvfAssemblyGetCurrentMeshGroup(file, node);
-  // The group's strips and fans lack the new triangles, so they are no longer valid.
+  // The new triangles aren't in the strips and fans that were made from the group's triangles
+  // before. So the strips and fans are deleted.
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
   return dotPolygonTriangulate(node->shape->octree, 0, group, count, vertices, nullptr, nullptr,
                                nullptr);

@@ -31,17 +31,20 @@ dvfContainer* dvfAssemblyGetCurrentContainer(dvfFile* file, dvfAssembly* node);
 
 // ---- Records
 //
-// The node then owns the record. Geometry of a model that has a placement must be transformed
-// before it is added (geometry/dgl/transform.h).
+// These functions add an object to the shape of the node, which then owns it. The object keeps its
+// place. To move it, transform it first (geometry/dgl/transform.h).
 
 void dvfAssemblyAddFace(dvfFile* file, dvfAssembly* node, dglFace* face);
 
-// Adds a new face with a surface and a chain of loops. Both may be null.
+// Creates a face and adds it to the node's shape. `surface` is its exact surface, and `loops` are
+// the first of its borders and those linked to it. Both may be null.
 dglFace* dvfAssemblyAddFaceWithLoops(dvfFile* file, dvfAssembly* node, dglSurface* surface,
                                      dglLoop* loops);
 
-// dvfAssemblyAddCurve adds a free-standing curve to the array with the current appearance,
-// attributes and line style. dvfAssemblyAddEdge adds an edge to the edge list.
+// dvfAssemblyAddCurve adds a curve that doesn't belong to a face. Such curves are stored in arrays
+// of curves that look alike. This one goes to the array with the appearance, attributes and line
+// style that are set in `file` for new geometry (geometry_context.h). dvfAssemblyAddEdge adds a
+// curve that is an edge of faces.
 void dvfAssemblyAddCurve(dvfFile* file, dvfAssembly* node, dglMSCurve* curve);
 void dvfAssemblyAddEdge(dvfFile* file, dvfAssembly* node, dglMSCurve* curve);
 dvfCurveArray* dvfAssemblyGetCurveArray(dvfFile* file, dvfAssembly* node);
@@ -53,10 +56,10 @@ void dvfAssemblyAddDatumCsys(dvfFile* file, dvfAssembly* node, dvfDatumCsys* csy
 
 void dvfAssemblyAddAnnotation(dvfFile* file, dvfAssembly* node, dvfMarkup* annotation);
 
-// Returns the first annotation with this id, or null.
+// Returns the first annotation of the node's shape with this id, or null if there is none.
 dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id);
 
-// ---- Meshes
+// ---- Meshes, for example a triangle with normals:
 //
 //   file->context.normalMode = 1;
 //   dotVertex* corners[3];
@@ -64,9 +67,9 @@ dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id
 //   ...
 //   dvfAssemblyAddMeshTriangle(file, node, corners);
 
-// Returns a vertex of the shape; equal vertices are shared. `mask` says which values are given:
-// normal (0x1), colour (0x2, four floats) and texture coordinate (0x4). Returns null for a point
-// that isn't finite.
+// Returns a vertex for triangles, lines and points of the shape. If there is an equal vertex, that
+// one is returned. `mask` says which values are given: normal (0x1), colour (0x2, four floats) and
+// texture coordinate (0x4). Returns null for a point that isn't finite.
 dotVertex* dvfAssemblyAddVertex(dvfFile* file, dvfAssembly* node, uint32_t mask,
                                 const float point[3], const float* normal, const float* colour,
                                 const float* texture);
@@ -74,25 +77,29 @@ dotVertex* dvfAssemblyAddVertexEx(dvfFile* file, dvfAssembly* node, uint32_t mas
                                   const float point[3], const float* normal, const float* colour,
                                   const float* texture, const float* extra);
 
-// Returns the mesh group with the current appearance, in the face with the current appearance and
-// attributes. Both are created on first use.
+// Returns the group of triangles and lines to which the functions below add. It belongs to the face
+// with the appearance and attributes that are set in `file` for new geometry (geometry_context.h).
+// Both are created if they don't exist yet.
 dotGroup* dvfAssemblyGetCurrentMeshGroup(dvfFile* file, dvfAssembly* node);
 
-// dvfAssemblyGetFaceGroup returns the group of `face` with the current appearance.
-// dvfAssemblyAddFaceLodGroup always adds a new group, in the level of detail for the given
-// distances.
+// dvfAssemblyGetFaceGroup returns the group of triangles and lines that belongs to `face` and has
+// the appearance in file->context. dvfAssemblyAddFaceLodGroup always adds a new group. This one is
+// shown while the viewer is between `nearDistance` and `farDistance`, in metres, away from it.
 dotGroup* dvfAssemblyGetFaceGroup(dvfFile* file, dvfAssembly* node, dglFace* face);
 dotGroup* dvfAssemblyAddFaceLodGroup(dvfFile* file, dvfAssembly* node, dglFace* face,
                                      float nearDistance, float farDistance);
 
-// These functions add to the current mesh group. They return 0 on success and -1 if the element is
-// refused, such as a triangle with two corners at the same place.
+// These functions add a point, a line or a triangle to the current mesh group, that of the face
+// with the appearance and attributes that are set in `file` now. They return 0 on success, and -1
+// if nothing was added, for example because two corners of a triangle are at the same place.
 int dvfAssemblyAddMeshPoint(dvfFile* file, dvfAssembly* node, dotVertex* vertex);
 int dvfAssemblyAddMeshLine(dvfFile* file, dvfAssembly* node, dotVertex* const vertices[2]);
 int dvfAssemblyAddMeshTriangle(dvfFile* file, dvfAssembly* node, dotVertex* const vertices[3]);
 
-// These functions add to the current mesh group. They always return 0, even if parts of the element
-// were refused.
+// These functions add a polyline, or a fan or strip of triangles, to the current mesh group, that
+// of the face with the appearance and attributes that are set in `file` now. Lines and triangles
+// that make no sense, such as a triangle with two corners at the same place, may be left out. The
+// result is always 0.
 int dvfAssemblyAddMeshPolyline(dvfFile* file, dvfAssembly* node, int32_t count,
                                dotVertex* const* vertices);
 int dvfAssemblyAddMeshTrifan(dvfFile* file, dvfAssembly* node, int32_t count,
@@ -100,12 +107,16 @@ int dvfAssemblyAddMeshTrifan(dvfFile* file, dvfAssembly* node, int32_t count,
 int dvfAssemblyAddMeshTristrip(dvfFile* file, dvfAssembly* node, int32_t count,
                                dotVertex* const* vertices);
 
-// Adds a plane polygon without holes, counter-clockwise when seen from outside. Returns 0 on
-// success and -1 if it can't be cut into triangles.
+// Adds a polygon, cut into triangles, to the current mesh group, that of the face with the
+// appearance and attributes that are set in `file` now. The polygon must be plane and without
+// holes, and its corners must be counter-clockwise when seen from outside. Returns 0 on success and
+// -1 if it can't be cut into triangles.
 int dvfAssemblyAddMeshPolygon(dvfFile* file, dvfAssembly* node, int32_t count,
                               dotVertex* const* vertices);
 
-// Adds a text at `vertex`. The axes give the direction and the size of its width and height.
+// Adds a text to the current mesh group, that of the face with the appearance and attributes that
+// are set in `file` now. The position of the text is that of `vertex`. `widthAxis` and `heightAxis`
+// give its directions and, by their lengths, its size.
 dotText* dvfAssemblyAddMeshText(dvfFile* file, dvfAssembly* node, dotVertex* vertex,
                                 const float widthAxis[3], const float heightAxis[3],
                                 const char* text);

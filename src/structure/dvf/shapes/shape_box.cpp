@@ -32,7 +32,8 @@ bool addPoints(const Record* record, double box[6]) {
   return true;
 }
 
-// Measures one container. After the first contribution, further curves are measured less exactly.
+// Computes the bounding box of a container (body.h). Once the box contains anything, further curves
+// are measured less exactly, because they are mostly inside it.
 struct ContainerBox {
   uint32_t mode;
   double* box;
@@ -107,7 +108,7 @@ int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {
 
 namespace {
 
-// Computes the box of the meshes that belong to a body, in the body's own coordinates.
+// Computes the box of all triangles and lines of a body, in the body's own coordinates.
 void getMeshBox(const dvfBody* body, float box[6]) {
   dotBoxClear(box);
   const auto add = [=](const dotLodSet* set) { dotLodSetAddBox(set, box); };
@@ -129,8 +130,7 @@ bool isMovedAlike(const dvfShape* shape) {
 
 }  // namespace
 
-// Transforms all eight corners, since the box of two transformed corners would be too small after a
-// rotation.
+// A rotated box has its extreme points at any of its corners, so all eight are transformed.
 void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]) {
   for (int corner = 0; corner < 8; corner++) {
     float point[3];

@@ -18,7 +18,8 @@
 
 namespace {
 
-// Calls `visit` with the name of each layer, a shared string that `visit` may replace.
+// Calls `visit` for each layer name in a shape. `visit` may replace the name by another shared
+// string (dpgStringShare).
 template <class Visit>
 void forEachLayer(const dvfShape* shape, Visit visit) {
   const auto visitAll = [&](const dpgAttrList& attributes) {

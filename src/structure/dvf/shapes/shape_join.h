@@ -20,18 +20,24 @@ inline bool dvfComponentIsHidden(const dvfAssembly* component) {
 
 class dvfShapeJoin {
  public:
-  // `nodes` are all nodes whose shapes are merged, including the node that receives the others.
+  // Prepares the merging of the shapes of `nodes`, which include the node whose shape receives the
+  // others. If one shape hides a layer and another shows a layer of the same name, the hidden one
+  // gets a new name. This function chooses these names.
   dvfShapeJoin(const dvfFile* file, const std::vector<dvfAssembly*>& nodes);
 
-  // Adds a copy of everything that `source` shows. `merge` has the same meaning as in dvfShapeCopy.
+  // Adds a copy of the shape of `source` to `target`, and renames its hidden layers where needed.
+  // `placement` places the copy and `look` has the colours that assemblies give to it. With
+  // `merge`, the content of each body goes into a body of `target` that has the same kind, id and
+  // attributes. Otherwise the copied bodies are added as new ones.
   void add(dvfShape* target, dvfAssembly* source, const double placement[16],
            const dvfComponentLook& look, bool merge) const;
 
-  // Renames layers in `shape`, which comes from the node `owner`. Only needed for a shape that
-  // isn't copied by add().
+  // If the shape of `owner` hides a layer that another of the merged shapes shows, gives the hidden
+  // layer its new name in `shape`. add() does this itself, so call it only for the shape that
+  // receives the others.
   void renameLayers(const dvfAssembly* owner, dvfShape* shape) const;
 
-  // Returns the layers that are hidden in the merged shape.
+  // Returns the names of the layers that are hidden in the merged shape.
   const std::vector<const char*>& hiddenLayers() const { return hidden_; }
 
  private:
@@ -39,6 +45,7 @@ class dvfShapeJoin {
 
   const dvfFile* file_;
   std::vector<const char*> hidden_;
-  // Old and new names of hidden layers; shared strings.
+  // A layer that one of the merged shapes hides and another one shows gets a new name in the first.
+  // The key is its old name. Both names are shared strings (dpgStringShare).
   std::unordered_map<const char*, const char*> renamed_;
 };

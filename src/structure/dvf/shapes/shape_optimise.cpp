@@ -50,8 +50,8 @@ bool getHelp(dglFace* face) {
 
 const char* nameOf(const dvfAssembly* node) { return node->name ? node->name : ""; }
 
-// Removes exact forms that are faulty. A face that has no triangles either is deleted. Returns how
-// many faces were deleted.
+// Checks the exact surfaces of all faces. A face with a faulty one keeps only its triangles. If it
+// has no triangles either, it is deleted. Returns the number of deleted faces.
 int checkFaces(const dvfFile* file, dvfAssembly* node) {
   int lost = 0;
   dvfForEachContainer(node->shape, [&](dvfContainer* container) {
@@ -91,7 +91,8 @@ void tessellateCurves(const dglSettings& limits, dvfShape* shape, dvfContainer* 
   }
 }
 
-// Makes the triangles and lines of a shape. Returns the number of faces that got no triangles.
+// Makes triangles for all exact faces of a shape, and lines for its exact curves. Returns the
+// number of faces for which that failed.
 int tessellate(dvfFile* file, dvfAssembly* node) {
   int failed = 0;
   dvfForEachContainer(node->shape, [&](dvfContainer* container) {
@@ -112,8 +113,8 @@ int tessellate(dvfFile* file, dvfAssembly* node) {
   return failed;
 }
 
-// Deletes the edges of faces. This is done before levels of detail are made, because far levels
-// would otherwise show edges that near ones don't have.
+// Deletes the edges of faces. This must happen before levels of detail are made. Otherwise far
+// levels would show edges that near ones don't have.
 void dropEdges(dvfShape* shape) {
   dvfForEachContainer(shape, [](dvfContainer* container) {
     while (container->edgeLists) dglEdgeListDelete(container->edgeLists);
@@ -137,8 +138,8 @@ void setBoundingBox(dvfAssembly* node) {
     dvfShapeGetMeshBox(node->shape, node->boundingBox);
 }
 
-// Clears pointers to arrow heads that no longer exist. A recipe can remove even the first level of
-// detail.
+// Leaders of annotations point to the meshes of their arrow heads. Clears the pointers to meshes
+// that were deleted with their level of detail.
 void forgetLostHeads(dvfShape* shape) {
   dvfForEachContainer(shape, [](dvfContainer* container) {
     for (dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
@@ -147,7 +148,7 @@ void forgetLostHeads(dvfShape* shape) {
   });
 }
 
-// Sorts the bodies: solids first, datums last.
+// Sorts the bodies of a shape: first solids, then other geometry, then datums and annotations.
 void orderBodies(dvfShape* shape) {
   const auto rank = [](const dvfBody* body) {
     return body->kind == DVF_BODY_SOLID ? 0 : body->kind == DVF_BODY_OTHER ? 1 : 2;

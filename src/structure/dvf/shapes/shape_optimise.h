@@ -11,8 +11,9 @@ struct dvfAssembly;
 struct dvfFile;
 struct dvfShape;
 
-// Does all this and computes the node's bounding box. If nothing is left of the shape, it is freed,
-// so test node->shape afterwards.
+// Prepares the node's shape for writing: makes triangles and lines from exact geometry, cleans the
+// meshes, makes levels of detail, and removes what the recipe doesn't want. Also computes the
+// node's bounding box. If nothing is left of the shape, it is freed and node->shape is null.
 void dvfShapeOptimise(dvfFile* file, dvfAssembly* node);
 
 // ---- Steps of dvfShapeOptimise
@@ -20,22 +21,25 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node);
 void dvfShapeTessellate(dvfFile* file, dvfAssembly* node);  // all before the levels of detail
 void dvfShapeTidy(dvfFile* file, dvfAssembly* node);        // all after the levels of detail
 
-// Stores the current limits of the tessellation with the node, unless it has some already or the
-// host has made the triangles of its exact faces.
+// Stores the current tessellation limits of `file` with the node, because those of the file can
+// change before the shape gets its triangles. Does nothing if the node has limits already, or if
+// the host program has made the triangles.
 void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node);
 
-// Puts faces and curve arrays back into the order in which they were added. A second call for the
-// same shape does nothing.
+// Puts the faces and curve arrays of the node's shape into the order in which they were added.
+// Before that, the newest is first. A second call for the same shape does nothing.
 void dvfAssemblyRestoreOrder(dvfAssembly* node);
 
-// Gives an exact face its triangles, or a datum its outline. Returns false if that fails.
+// Makes the triangles of an exact face. A datum plane gets its outline, and triangles only if the
+// recipe wants them. Returns true on success, false if that fails.
 bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face);
 
-// Puts datums and annotations on their layers, and makes the meshes of leaders.
+// Assigns layers to datums and annotations, and makes the meshes of the annotations' leader lines
+// and arrow heads.
 void dvfShapeTagDatums(dvfFile* file, dvfShape* shape);
 void dvfShapeStrip(const dvfFile* file, dvfShape* shape);
 void dvfFaceDropSurface(dglFace* face);  // removes the loops too
 
-// Deletes groups without content and levels without groups. If nothing is left, deletes the set and
-// sets `*set` to null. Returns true if there is no set afterwards.
+// Deletes empty mesh groups, and levels of detail without groups. If nothing is left, deletes the
+// whole set, sets `*set` to null and returns true. Returns true for null too, else false.
 bool dvfLodSetPruneEmpty(dotLodSet** set);

@@ -12,8 +12,9 @@
 
 namespace {
 
-// Removes the exact form and the lines of a curve, unless the recipe wants them. Returns true if
-// nothing is left.
+// Removes the exact curve (such as a circle) from a curve record, and the lines made from it,
+// unless the recipe wants them in the file. Returns true if nothing is left of the record, else
+// false.
 bool stripCurve(uint32_t outputFlags, dglMSCurve* curve) {
   if (!(outputFlags & DVF_OUTPUT_ANALYTICAL)) dvfMSCurveSetCurve(curve, nullptr);
   if (!(outputFlags & DVF_OUTPUT_TESSELLATION)) dvfMSCurveSetTessellation(curve, nullptr);
@@ -27,7 +28,9 @@ void stripCurves(uint32_t outputFlags, List* list, void (*remove)(List*, const d
   for (dglMSCurve* curve : curves) {
     if (stripCurve(outputFlags, curve)) empty.push_back(curve);
   }
-  // Each curve is removed only once: the call removes all its entries and may free it.
+  // `empty` contains the curves of which nothing is left. A curve can be in it several times. But
+  // `remove` removes all entries of the curve from `list` and may free it, so it must be called
+  // only once for each curve.
   std::sort(empty.begin(), empty.end());
   empty.erase(std::unique(empty.begin(), empty.end()), empty.end());
   for (dglMSCurve* curve : empty) remove(list, curve);
@@ -76,7 +79,8 @@ bool dvfLodSetPruneEmpty(dotLodSet** set) {
     nextLod = lod->next;
     for (dotGroup *group = lod->groups, *next; group; group = next) {
       next = group->next;
-      // Groups in array mode have strips and fans but no triangles.
+      // Delete the group if it is empty. A group can have strips and fans but no single triangles
+      // (DOT_GROUP_ARRAY_MODE), and isn't empty then.
       const bool used = group->triangles || group->lines || group->points || group->texts ||
                         group->strips || group->fans;
       if (!used) dotGroupDelete(group);

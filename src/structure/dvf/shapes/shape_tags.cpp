@@ -1,5 +1,5 @@
-// Puts datums and annotations on layers. Readers recognise them by these values of the layer
-// attribute.
+// Assigns layers to datums and annotations. Programs that read the shape recognise datums by the
+// names of these layers.
 #include <iterator>
 
 #include "foundation/dpg/driver_hooks.h"
@@ -28,7 +28,7 @@ void tagDatums(const dvfBody* body, dvfContainer* container) {
     if (face->kind == DVF_FACE_DATUM) tag(&face->attributes, "ksDatumFace");
     if (face->kind == DVF_FACE_COSMETIC) tag(&face->attributes, "ksDatumCosmetic");
   }
-  // Points, axes and coordinate systems share one layer.
+  // Datum points, datum axes and coordinate systems are all put on the layer "ksDatumPoint".
   const auto tagAll = [](auto* record) {
     for (; record; record = record->next) tag(&record->attributes, "ksDatumPoint");
   };
@@ -67,8 +67,8 @@ const char* annotationLayer(const dvfMarkup* markup) {
   }
 }
 
-// Puts annotations on their layers and makes the meshes of their leaders. Security marks get no
-// layer, because somebody could hide it.
+// Assigns layers to the annotations of a container, and makes the meshes of their leaders.
+// Annotations that are security marks get no layer, because a layer can be hidden.
 void prepareAnnotations(dvfFile* file, dvfContainer* container) {
   for (dvfMarkup* markup = container->annotations; markup; markup = markup->next) {
     const uint32_t drawType = dvfMarkupDrawType(markup);

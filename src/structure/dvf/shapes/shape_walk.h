@@ -8,8 +8,8 @@
 #include "structure/dvf/shapes/curve_array.h"
 #include "structure/dvf/shapes/shape.h"
 
-// Calls `visit` for each container. `visit` may delete records in the container, but not the
-// container itself.
+// Calls `visit` for each container, which holds faces, curves, datums and annotations (body.h).
+// `visit` may delete these, but not the container itself.
 template <class Visit>
 void dvfForEachContainer(const dvfBody* body, Visit visit) {
   for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
@@ -26,7 +26,8 @@ void dvfForEachContainer(const dvfShape* shape, Visit visit) {
   }
 }
 
-// Calls `visit` for the meshes of a body's faces and curves, but not for those of the body itself.
+// Calls `visit` for the meshes of each face and curve in a body. The body's own meshes, which were
+// gathered from all faces, are left out.
 template <class Visit>
 void dvfForEachElementMesh(const dvfBody* body, Visit visit) {
   const auto visitCurves = [&](const auto* list) {

@@ -1,5 +1,6 @@
-// Texture coordinates that come from outside, for shapes that are read from their files. They are
-// given to vertices at the same positions. dvfFileInit asks the driver for them.
+// Texture coordinates that aren't in the shape files, but come from the conversion driver. When a
+// shape is read from its file, they are given to vertices at the same positions. dvfFileInit asks
+// the driver for them.
 #pragma once
 
 #include <cstdint>
@@ -22,14 +23,16 @@ struct dvfTextureMesh {
 };
 
 struct dvfTextureInfo {
-  // Key: the "!ksId" of a face. Faces without one have "!#F0", "!#F1" and so on, in the order in
-  // which faces with a mesh are read. Meshes of bodies have "!#P0" and so on.
+  // The texture coordinates of each mesh, by the attribute "!ksId" of its face. A face without this
+  // attribute has the key "!#F0", "!#F1" and so on, in the order in which faces with a mesh are
+  // read. Meshes of bodies have "!#P0" and so on.
   std::unordered_map<std::string, dvfTextureMesh> meshes;
   int32_t faceCount = 0;  // number of faces that were read so far
   int32_t bodyCount = 0;
 };
 
-// What the driver knows about a model from other sources than the model itself.
+// Texture coordinates and settings that the conversion driver has for a model in addition to the
+// model file.
 struct dvfTextureInput {
   std::shared_ptr<dvfTextureInfo> textures;  // null if there are none
   bool overwrites = false;                   // the result replaces an earlier one beside the model

@@ -13,5 +13,7 @@ struct dotGroup;
 struct dotOctree;
 struct dregNode;
 
-// Gives the triangles of a group texture coordinates. Does nothing if the type is unknown.
+// Computes texture coordinates for the triangles of `group`. `node` is the part of the recipe that
+// contains the settings. Its "type" says on what the texture is projected: 1 polar, 2 cube, 3
+// cylinder, 4 plane, 5 sphere, 6 box. Does nothing for any other type.
 void dvfTextureProjectionRead(const dregNode* node, dotOctree* octree, dotGroup* group);

@@ -1,4 +1,5 @@
-// An appearance that a state gives to a component or to some of its faces.
+// An appearance that an author state (a saved presentation of the model) gives to a component or to
+// some of its faces.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Which layers a component shows in a state.
+// Which layers a component shows in an author state (a saved presentation of the model).
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Whether a state shows an annotation, and where it places the annotation's text.
+// Whether an author state (a saved presentation of the model) shows an annotation, and where it
+// places the annotation's text.
 #pragma once
 
 #include <cstdint>
@@ -27,6 +28,7 @@ dvfPmiState* dvfPmiStateCreate();
 void dvfPmiStateDelete(dvfPmiState* pmi);
 void dvfPmiStateSetName(dvfPmiState* pmi, const char* name);
 void dvfPmiStateSetKind(dvfPmiState* pmi, uint8_t kind);
-// Copies the matrix. Does nothing if `pmi` is null.
+// Sets where an author state (a saved presentation of the model) places the text of an annotation.
+// Does nothing if `pmi` is null.
 void dvfPmiStateSetTransform(dvfPmiState* pmi, const double transform[16]);
 void dvfStateNodeAddPmi(dvfStateNode* node, dvfPmiState* pmi);

@@ -11,7 +11,8 @@ namespace {
 
 void addPoint(dvfSectionPolyline* polyline, const double point[2]) {
   const int32_t count = polyline->count;
-  // The array is full whenever `count` is 0 or a power of two.
+  // The array has room for one point at first, and its size is doubled when it is full. So it is
+  // full when `count` is a power of two.
   if ((count & (count - 1)) == 0) {
     const size_t room = count ? size_t{2} * count : 1;
     polyline->points =

@@ -1,4 +1,5 @@
-// A section through the model in a state: it is cut by a plane, or by a sketch that is extruded.
+// A section through the model in an author state (a saved presentation of the model): the model is
+// cut by a plane, or by a sketch that is extruded.
 #pragma once
 
 #include <cstdint>
@@ -41,9 +42,11 @@ void dvfSectionDetach(dvfSection* section);
 void dvfSectionSetName(dvfSection* section, const char* name);
 void dvfStateNodeAddSection(dvfStateNode* node, dvfSection* section);
 
-// Copies everything except the place in a list.
+// A section cuts the model, so that its inside can be seen. Copies the name, the plane and all
+// other data of a section to `target`, which stays in its list.
 void dvfSectionCopy(const dvfSection* source, dvfSection* target);
 
-// Adds a segment to the sketch. If it starts exactly where the last segment ended, it continues the
-// same polyline.
+// A section can cut the model along a sketch, a line with corners, instead of a plane. Adds a line
+// to this sketch. If it starts exactly where the last line ended, both become part of the same
+// polyline.
 void dvfSectionAddSegment(dvfSection* section, const double from[2], const double to[2]);

@@ -1,5 +1,6 @@
-// One author state: the components that it changes, its scripts, and the states below it, such as
-// the keys of a step or the steps of a sequence.
+// One author state (a saved presentation of the model): the components that it changes, its
+// scripts, and the states below it. These can be the steps of an animated sequence, or the keys of
+// a step, which say how it begins and ends.
 #pragma once
 
 #include <cstdint>
@@ -59,12 +60,14 @@ void dvfStateSetLabel(dvfState* state, const char* name);
 void dvfStateSetUseId(dvfState* state, const char* useId);
 void dvfStateAddChild(dvfState* parent, dvfState* state);
 
-// Returns the key with this time below `parent`. If there is none, returns null, or a new one if
-// `create` is true. `timeMode` is a DVF_AUTHOR_STATE_TIME_..., or 0 for a key without a time.
+// Returns the state below `parent` that is a key of an animation with this time. If there is none,
+// returns a new one if `create` is true, else null. `timeMode` says what `time` means: with
+// DVF_AUTHOR_STATE_TIME_PERCENT a percentage of the animation, with DVF_AUTHOR_STATE_TIME_ABSOLUTE
+// seconds, with 0 nothing, for a key without a time.
 dvfState* dvfStateFindKey(dvfState* parent, uint32_t timeMode, double time, bool create);
 
-// Returns the next state in the tree, or null at the end of the group. Parents come before their
-// children.
+// For a loop over all states of a group and the states below them: returns the one after `state`,
+// or null at the end. Parents come before their children.
 dvfState* dvfStateNext(const dvfState* state);
 
 // ---- Scripts: a text about the state, in one or several languages

@@ -1,5 +1,6 @@
-// Author states: the saved presentations of a model, such as explode states, sections and combined
-// states. Each says which components it shows, hides, moves or replaces.
+// Author states: the saved presentations of a model, such as explode states, sections, and combined
+// states, which contain several others. Each says which components it shows, hides, moves or
+// replaces.
 //
 //   dvfStateItem     one document of a node, written to its own file
 //   dvfStateGroup    content of the document: a list of states
@@ -24,8 +25,9 @@ struct dvfAssembly;
 struct dvfState;
 struct dvfStateGroup;
 
-// Kinds of documents and their groups. OLD_REPRESENTATION and OLD_SEQUENCE are older forms that
-// readers support less well.
+// Kinds of author states, which are saved presentations of the model: for example, one that shows a
+// section or moves the components apart. OLD_REPRESENTATION and OLD_SEQUENCE are older forms, which
+// programs that read the files support less well.
 enum dvfStateKind : uint8_t {
   DVF_STATE_KIND_UNSET = 0,  // not written; combined states are made from these
   DVF_STATE_KIND_OLD_REPRESENTATION = 1,
@@ -66,7 +68,7 @@ void dvfStateItemSetFileName(dvfStateItem* item, const char* fileName);
 void dvfStateAddItem(dvfAssembly* node, dvfStateItem* item);
 
 dvfStateGroup* dvfStateGroupCreate();
-// Deletes its states too. No item may refer to the group any more.
+// Frees a group with all its states. No document (dvfStateItem) may refer to the group any more.
 void dvfStateGroupDelete(dvfStateGroup* group);
 void dvfStateGroupSetName(dvfStateGroup* group, const char* name);
 void dvfStateListAppend(dvfStateGroup* group, dvfState* state);

@@ -18,14 +18,16 @@
 
 namespace {
 
-// Returns the list of siblings that contains the node, or null if the node is detached.
+// Returns the list that contains `node`, the entry of an author state (a saved presentation of the
+// model) for one component. Returns null if the entry is in no list.
 dvfStateNodeList* listOf(const dvfStateNode* node) {
   if (node->flags & DVF_STATE_NODE_HAS_PARENT) return &node->parent->children;
   return node->state ? &node->state->nodes : nullptr;
 }
 
-// Calls `change`, which changes the id or label of a node, and updates the index that finds the
-// node by them.
+// Changes the id or label of an entry of an author state by calling `change`. An index finds
+// entries by their ids and labels, so the entry is removed from this index before and added again
+// afterwards.
 template <class Change>
 void relist(dvfStateNode* node, Change change) {
   const dvfStateNodeList* list = listOf(node);

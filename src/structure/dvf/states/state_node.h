@@ -1,4 +1,5 @@
-// The entries of a state: what it changes about each component.
+// The entries of an author state (a saved presentation of the model): what it changes about each
+// component.
 //
 // The entries form a tree like that of the product, with the components' ids as keys. A component
 // is reached from the state's root entry, which has no id, through the ids above it:
@@ -74,15 +75,17 @@ struct dvfStateNodeList {
   dvfStateNodeIndex* index;  // index of the siblings if there are many, else null
 };
 
-// How a state places a component, in the units and axes of the structure file. Each value is valid
-// only if its flag is set in dvfStateNode::flags.
+// Where an author state (a saved presentation of the model) places a component, in the units and
+// axes of the structure file. Each of the three values is valid only if its flag is set in
+// dvfStateNode::flags.
 struct dvfStatePlacement {
   double position[3];
   double scale[3];
   double orientation[4];  // quaternion
 };
 
-// The entry owns everything here. The lists are in the order of addition.
+// Data that only few entries of a state have. The entry owns everything here. Each list is in the
+// order of addition.
 struct dvfStateNodeDetails {
   char* id;     // see dvfStateIdKind
   char* label;  // an entry with a label isn't found by its id
@@ -95,13 +98,15 @@ struct dvfStateNodeDetails {
   char* shapeSource;  // file of the component's shape in this state
   char* substitutePath;
   char* representationId;  // has priority over `substitutePath`
-  // Only used if `representationId` and `substitutePath` are null.
+  // File of a shape that replaces the component's own. Only used if `representationId` and
+  // `substitutePath` are null.
   char* alternateShapeSource;
   char* secondLabel;
   int32_t substituteType;  // DVF_SUBSTITUTE_...
 };
 
-// Change ids, labels and links only through the functions below.
+// What an author state (a saved presentation of the model) changes about one component. Change ids,
+// labels and links only through the functions below.
 struct dvfStateNode {
   dvfStateNode* next;
   dvfStateNode* previous;
@@ -123,31 +128,40 @@ void dvfStateNodeDelete(dvfStateNode* node);  // deletes everything below it too
 void dvfStateNodeDetach(dvfStateNode* node);
 void dvfStateNodeFreeList(dvfStateNode* first);  // frees a node and the siblings after it
 
-// These functions add a node at the end, even if there is one with the same id.
+// An author state (a saved presentation of the model) has an entry for each component that it
+// changes. These functions add `node` as the last entry of the state or below another entry, even
+// if there is one with the same id.
 void dvfStateAddNode(dvfState* state, dvfStateNode* node);
 void dvfStateNodeAddChild(dvfStateNode* parent, dvfStateNode* node);
 
-// These functions return the first node with this id that has no label. If there is none, they
-// return null, or a new node at the end if `create` is true. `name` is the component's id; null
-// finds the node without an id.
+// These functions search an author state (a saved presentation of the model) for what it says about
+// the component with the id `name`. A null `name` means the entry without an id. Entries with a
+// label (dvfStateNodeSetLabel) aren't found. If there is no such entry, they return a new one if
+// `create` is true, else null.
 dvfStateNode* dvfStateFindByName(dvfState* state, const char* name, bool create);
 dvfStateNode* dvfStateFindChild(dvfStateNode* node, const char* name, bool create);
 
-// Does the same as dvfStateFindChild for a number as the host gives it: 7 finds "7", but not "007".
+// An author state (a saved presentation of the model) has an entry for each component that it
+// changes. Returns the entry below `node` for the component with this id: 7 finds the id "7", but
+// not "007". If there is no such entry, returns a new one if `create` is true, else null.
 dvfStateNode* dvfStateFindChildById(dvfStateNode* node, int32_t id, bool create);
-// Follows a path of ids from child to child. Returns `root` itself for an empty path.
+// Returns what an author state (a saved presentation of the model) says about a component. `ids`
+// has the ids of the components above it and its own, from the top down. Returns `root` if `count`
+// is 0. If the state has no entry for the component, returns a new one if `create` is true, else
+// null.
 dvfStateNode* dvfStateNodeFindPath(dvfStateNode* root, const int32_t* ids, int32_t count,
                                    bool create);
 
-// dvfStateNodeGetName returns the component's id as text, or null if there is none. It writes a
-// number into `buffer`, which must have this size.
+// Size of the buffer for dvfStateNodeGetName. That function returns the id of the component as
+// text, or null if the entry has none. If the id is stored as a number, the text is written into
+// the buffer.
 constexpr int DVF_STATE_ID_SIZE = 12;
 const char* dvfStateNodeGetName(const dvfStateNode* node, char (&buffer)[DVF_STATE_ID_SIZE]);
 void dvfStateNodeSetName(dvfStateNode* node, const char* name);
 void dvfStateNodeSetLabel(dvfStateNode* node, const char* label);
 
-// Returns the next node in the state's tree, or null at the end. Parents come before their
-// children.
+// For a loop over all entries of an author state (a saved presentation of the model): returns the
+// one after `node`, or null at the end. Parents come before their children.
 dvfStateNode* dvfStateNodeNext(const dvfStateNode* node);
 
 // ---- Data that only few nodes have
@@ -161,7 +175,9 @@ void dvfStateNodeSetRepresentationId(dvfStateNode* node, const char* id);
 void dvfStateNodeSetAltShapeSource(dvfStateNode* node, const char* source);
 void dvfStateNodeSetSecondLabel(dvfStateNode* node, const char* label);
 
-// Each of the setters below sets a value with its flag and clears the flag for the default value.
+// dvfStateNodePlacementGet returns the position, scale and orientation that an author state (a
+// saved presentation of the model) gives to a component. Each function after it sets one of these
+// values, and a flag that says that the value is valid. The default value clears the flag.
 const dvfStatePlacement& dvfStateNodePlacementGet(const dvfStateNode* node);
 void dvfStateNodeSetPosition(dvfStateNode* node, const double position[3]);
 void dvfStateNodeSetScale(dvfStateNode* node, const double scale[3]);

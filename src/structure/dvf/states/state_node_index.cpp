@@ -32,7 +32,9 @@ bool canBeFound(const dvfStateNode* node) { return !dvfStateNodeDetailsGet(node)
 
 }  // namespace
 
-// Several nodes may have the same id. `place` tells which of them comes first.
+// Finds the entries of an author state (a saved presentation of the model) by the ids of their
+// components. Several entries may have the same id; dvfStateNode::place tells which of them comes
+// first.
 struct dvfStateNodeIndex {
   std::unordered_multiset<dvfStateNode*, Hash, Equal> nodes;
 };

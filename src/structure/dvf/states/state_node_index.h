@@ -8,7 +8,8 @@
 
 constexpr int kIndexedSiblings = 16;
 
-// The id of a component, or that of the root entry, which has none.
+// Key by which an entry of an author state (a saved presentation of the model) is found: the id of
+// its component, a number or a text. The state's root entry has no id (DVF_STATE_ID_NONE).
 struct dvfStateNodeKey {
   dvfStateIdKind kind = DVF_STATE_ID_NONE;
   int32_t number = 0;
@@ -23,8 +24,9 @@ struct dvfStateNodeKey {
 
 dvfStateNode* dvfStateNodeListFind(dvfStateNodeList* list, const dvfStateNodeKey& key);
 
-// Call dvfStateNodeListEnter after a node has joined its siblings or got a new id or label. Call
-// dvfStateNodeListForget before such a change, and before the node leaves.
+// These functions update the index by which the entries of an author state (a saved presentation of
+// the model) are found. Call dvfStateNodeListForget before an entry is removed or gets another id
+// or label. Call dvfStateNodeListEnter after it was added or has its new id or label.
 void dvfStateNodeListEnter(const dvfStateNodeList* list, dvfStateNode* node);
 void dvfStateNodeListForget(const dvfStateNodeList* list, dvfStateNode* node);
 

@@ -1,4 +1,5 @@
-// Whether a state shows a single object of a component, such as a datum or a feature.
+// Whether an author state (a saved presentation of the model) shows a single object of a component,
+// such as a datum or a feature.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// The direction and the frame in which a state shows a component.
+// How an author state (a saved presentation of the model) shows a component: from which direction,
+// and which part of the picture is visible.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// This function has a source file of its own, so that tests of other modules can replace it.
+// Drops the cached listing of a folder in which a file has changed. The function has a source file
+// of its own, so that tests of other modules can replace it.
 #include "platform/plat/text.h"
 #include "toolkit/files/dir_cache.h"
 

@@ -24,8 +24,8 @@ namespace {
 
 bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
 
-// Copies the rest of `from` and closes it. A status of 0 isn't final: some data may fail to be
-// written only when `to` is closed.
+// Copies the rest of the open file `from` to the open file `to`, and closes `from`. Returns a
+// pfaStatus. Even if it is 0, closing `to` may fail later, because its last data can't be written.
 int32_t copyStream(pfa* from, pfa* to) {
   constexpr int64_t kLeast = 4096;
   constexpr int64_t kMost = 4194304;
@@ -44,7 +44,8 @@ int32_t copyStream(pfa* from, pfa* to) {
   return status == PFA_E_QUIT ? closed : status;
 }
 
-// Copies the open file `from` into `to`, and closes both.
+// Opens the file `to`, copies the open file `from` into it, and closes both. If that fails, deletes
+// `to`. `choice` says which version of `to` is written (pfaVersionChoice). Returns a pfaStatus.
 int32_t copyIntoFile(pfa* from, pfa* to, int32_t choice) {
   int32_t status = pfa_fopen_a(to, choice, "wb");
   if (status != 0) {
@@ -58,7 +59,7 @@ int32_t copyIntoFile(pfa* from, pfa* to, int32_t choice) {
   return status;
 }
 // Replaces the file `old` by a copy of the open file `from`, but only when the copy is complete.
-// Closes `from`.
+// Closes `from`. Returns a pfaStatus.
 int32_t copyInPlaceOf(pfa* old, pfa* from) {
   pfaReplacement fresh(old);
   int32_t status = fresh.open(u"wb");
@@ -70,8 +71,9 @@ int32_t copyInPlaceOf(pfa* old, pfa* from) {
   return status != 0 ? status : fresh.finish();
 }
 
-// Copies through two streams. Bytes are copied as they are on disk, unless only one of the two
-// files is encrypted.
+// Copies a file by reading one stream and writing another. Bytes are copied as they are on disk,
+// unless only one of the two files is encrypted. `toChoice` says which version of `to` is written
+// (pfaVersionChoice). Returns a pfaStatus.
 int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
   const uint32_t rawFrom = from->flags & PFA_RAW;
   const uint32_t rawTo = to->flags & PFA_RAW;
@@ -90,8 +92,9 @@ int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
   return status;
 }
 
-// Lets the system copy the file, with times and permissions. When a next version is wanted and
-// another process creates it first, tries the version after that.
+// Lets the system copy the file, with its times and permissions. `toChoice` says which version of
+// `to` is written (pfaVersionChoice). If that is the next version, and another process creates it
+// first, the version after it is tried. Returns a pfaStatus.
 int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
   for (;;) {
     if (toChoice != PFA_AS_NAMED) {
@@ -112,7 +115,8 @@ int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
   }
 }
 
-// From now on the record means the newest version.
+// Stores the newest existing version of the file in the file record `file`, which names that
+// version from now on. Returns a pfaStatus.
 int32_t nameNewest(pfa* file) {
   int32_t version = 0;
   const int32_t status = pfa_get_file_version(file, PFA_NEWEST, &version);
@@ -120,8 +124,9 @@ int32_t nameNewest(pfa* file) {
   return status;
 }
 
-// Whether the copy would replace a file that may not be written. On the local disk, a copy only replaces the file with
-// exactly this name, so there is no need to read the folder for other spellings.
+// Returns whether the copy would replace a file that may not be written. On the local disk, a copy
+// only replaces the file with exactly this name, so files whose names differ in case needn't be
+// searched for.
 bool isProtected(pfa* to) {
   if (isLocal(to) && !pfafs_is_taken(to)) return false;
   return pfa_access(to, 0) && !pfa_access(to, 2);

@@ -25,8 +25,8 @@
 
 namespace {
 
-// A cached listing. `folder` is the cache's own record of the folder; its stream owns the listing,
-// even while a reader uses it.
+// A cached listing of a folder. `folder` is the file record of that folder, and `stream` holds the
+// names in it, even while other code is reading them.
 struct Kept {
   pfa folder;
   pfa_stream stream;
@@ -54,14 +54,16 @@ std::atomic<bool> gIsUsed = false;  // read without the lock
 std::atomic<size_t> gMost = 256;
 std::atomic<bool> gKeepsAll = false;
 
-// A standard mutex, since thrMutex does nothing while the toolkit's threads are switched off. Even
-// then the host may list folders on threads of its own.
+// The lock of the cache. It is a standard mutex, because thrMutex does nothing while the toolkit's
+// support for threads is switched off. Even then the host program may list folders in threads of
+// its own.
 std::recursive_mutex& lock() {
   static std::recursive_mutex one;
   return one;
 }
 
-// The folder's full name, which is its key in the cache; "" for a folder without a location.
+// Returns the folder's full name, which is its key in the cache, or "" if the folder has no such
+// name.
 std::u16string keyOf(pfa* dir) {
   pfaText text;
   return pfa_get_location(dir, text) == 0 ? text : u"";
@@ -85,7 +87,8 @@ bool drop(Listings::iterator which, const char* reason) {
   return true;
 }
 
-// Called at the end of the process, when no other code uses the cache or its lock any more.
+// Empties and deletes the cache. Called at the end of the process, when no other code uses the
+// cache or its lock any more.
 void dropAll(void* /*argument*/) {
   while (!gCache->listings.empty()) {
     gCache->listings.begin()->second.folder.flags &= ~PFA_LENDS;
@@ -213,7 +216,8 @@ void dir_cache_invalidate_pfa(pfa* file, bool alsoItself) {
 
 void dir_cache_invalidate_path_w(const char16_t* path) {
   if (!gIsUsed || !path) return;
-  // Keys are full names as Windows writes them, so "/home/x/part" is looked up in "C:\home\x\".
+  // The cache finds folders by their full names in Windows form, so a changed file "/home/x/part"
+  // means the folder "C:\home\x\".
   std::u16string whole(win::GetFullPathNameW(path, 0, nullptr, nullptr), 0);
   win::GetFullPathNameW(path, static_cast<uint32_t>(whole.size()), whole.data(), nullptr);
   const pfaOwner file(pfa_alloc_os_path(whole.c_str()));

@@ -9,7 +9,8 @@
 struct pfaDirPatterns {
   struct Pattern {
     std::u16string text;
-    // A pattern with the extension of a known type, which plain files never match.
+    // True if the pattern has the extension of a known object type, such as "*.prt". It then
+    // matches only files of that type, no plain files.
     bool isOfKnownType;
   };
   std::vector<Pattern> patterns;  // an empty list accepts every name
@@ -26,6 +27,7 @@ struct pfaFilterContext {
 int32_t pfa_dir_filter_callback(pfa* dir, const char16_t* name, int32_t isDir, void* context,
                                 pfa* entry);
 
-// Reads the next entry that passes the filter and completes its record. Sets `fits` to false when
-// the entry exists, but its name is too long for a record.
+// Reads the next entry of `dir` that passes the filter into the file record `entry`. Returns a
+// pfaStatus. If there is such an entry, but its name is too long for a record, `fits` becomes
+// false.
 int32_t pfaReadEntry(pfa* dir, pfa* entry, pfaFilterContext* context, bool* fits);

@@ -39,8 +39,9 @@ std::string nameForReport(pfa* file) {
   return pfa_get_full_wname(file, name) == 0 ? plat::ToUtf8(name) : "";
 }
 
-// An existing file is looked up under the name as the record has it. A new file gets the case that
-// its type demands.
+// Write the full name under which a file is looked up or created. nameOfOld, for an existing file,
+// keeps the case of the name. nameOfNew writes the name in lower case if new files of this type
+// need that. Both return a pfaStatus.
 int32_t nameOfOld(pfa* file, pfaText& name) { return pfa_get_full_wname_fold(file, name, false); }
 int32_t nameOfNew(pfa* file, pfaText& name) {
   return pfa_get_full_wname_fold(file, name, pfafs_folds_new_name(file));
@@ -209,7 +210,9 @@ int32_t pfa_delete_file(pfa* file, int32_t which) {
 
 // ---- Moving and renaming
 
-// Refuses moves that would lose a file, whichever way the file is then moved.
+// Checks whether `from` may be moved to `to`, and returns 0 if so, otherwise the pfaStatus of the
+// failure. A move is refused if it would replace a read-only file, or replace a file by a symbolic
+// link to itself. This has to be checked whether the file is moved by renaming or by copying.
 static int32_t checkMove(pfa* from, pfa* to) {
   std::string path;
   if (from->location != PFA_STD_FILESYSTEM) return PFA_E_NO_ERROR;
@@ -218,8 +221,9 @@ static int32_t checkMove(pfa* from, pfa* to) {
   return isLocal ? pfafs_check_move(path, pfafs_new_path(to)) : int32_t{PFA_E_NO_ERROR};
 }
 
-// Moves by copying and deleting, for locations that can't rename the file. If the move fails, a new
-// target is deleted, and an old target on the local disk is restored.
+// Moves a file by copying and deleting it, for files that can't be renamed to their new place. If
+// that fails, a new `target` is deleted, and an old one on the local disk is restored. Returns a
+// pfaStatus.
 static int32_t moveByCopy(pfa* from, pfa* target) {
   const bool isLocal = target->location == PFA_STD_FILESYSTEM;
   const bool isNew = !pfa_access(target, 0);
@@ -264,7 +268,8 @@ int32_t pfa_move_file(pfa* from, pfa* to) {
   const bool isSameLocation = from->location == target->location;
   int32_t status = isSameLocation ? pfaloc_call_FPP(from, PfaRenameFile, oldName, newName)
                                   : int32_t{PFA_NO_METHOD};
-  // After a failure on the local disk, copying would fail, too.
+  // Within the local disk, a move that failed isn't tried again as a copy, because copying would
+  // fail, too.
   const bool isFinal = isSameLocation && from->location == PFA_STD_FILESYSTEM;
   if (status != 0 && !isFinal) status = moveByCopy(from, target);
   if (status != 0) return status;
@@ -301,7 +306,8 @@ static bool isNameFor(const pfa* file, const char16_t* name) {
          !name_has_invalid_char_cur(name);
 }
 
-// Gives the record a new name within its folder.
+// Gives the file record of a file or folder a new name. The folder that contains it stays the same.
+// Returns a pfaStatus.
 static int32_t putName(pfa* file, const char16_t* name) {
   if (!pfa_is_dir(file)) return pfa_put_part(file, PFA_PART_NAME, name);
   const int32_t status = pfa_get_parent(file, file);
@@ -339,7 +345,8 @@ static int32_t renameAll(pfa* file, pfa* renamed) {
   return status;
 }
 
-// Creates an empty file, so that nobody else takes the version before it is replaced.
+// Creates the next version of the file, still empty, so that no other process takes this version.
+// The real file replaces it later. Returns a pfaStatus.
 static int32_t reserveNext(pfa* file) {
   const int32_t status = pfa_fopen_a(file, PFA_NEXT, "wb");
   return status != 0 ? status : pfa_close(file);
@@ -455,7 +462,7 @@ int32_t pfa_compress_file(pfa* from, pfa* to) {
 
 // ---- Folders
 
-// Removes the last name from the text of a folder. False when there is none.
+// Removes the last folder from a path: "a/b/" becomes "a/". Returns false when there is none.
 static bool cutLastName(std::u16string* path) {
   if (path->ends_with(u'/')) path->pop_back();
   const size_t slash = path->rfind(u'/');
@@ -511,7 +518,8 @@ bool pfa_same_dir(pfa* a, pfa* b) {
     return false;
   }
   if (std::u16string_view(textOfA) == textOfB) return true;
-  // Folders whose names differ only in case may both exist.
+  // The names differ, but may still mean the same folder. On the local disk, it isn't enough to
+  // compare them without regard to case, because "a" and "A" can be two folders. So ask the disk.
   if (a->location == PFA_STD_FILESYSTEM) {
     return btk_disk().areSame(pfafs_path(&folderOfA), pfafs_path(&folderOfB));
   }

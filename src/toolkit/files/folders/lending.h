@@ -13,14 +13,14 @@ enum class pfaLending {
 };
 pfaLending pfa_dir_from_cache(pfa* dir);
 
-// Gives the listing of the open folder `dir` to the cache, if the cache accepts it. `status` is the
-// result of PfaDirOpen.
+// Gives the listing of the open folder `dir` to the cache, if the cache accepts it. `status` is
+// what opening the folder returned.
 void pfa_add_dir_to_cache(pfa* dir, int32_t status);
 
 void pfa_give_dir_back(pfa* dir);  // for a folder with PFA_BORROWS
 
-// Returns the number that identifies the folder's cached listing, even while it is borrowed. 0 when
-// there is none, or when the folder has changed since.
+// Returns the number that identifies a folder's cached listing, even while a reader has borrowed
+// the listing. Returns 0 when there is none, or when the folder has changed since.
 uint64_t pfa_kept_listing(pfa* dir);
 
 void dir_cache_trace(const char* format, ...);  // prints a line if dir_cache_debug() is true

@@ -27,8 +27,9 @@ static void dropStreamRecord(pfa* dir) {
   dir->flags &= ~PFA_OPEN;
 }
 
-// Makes `dir` read all entries from the folder `alternate`, which is closed and freed together with
-// `dir`.
+// Opens the folder `alternate` instead of `dir`: all entries of `dir` are read from it. `pattern`,
+// `extra` and `flags` are those of pfa_open_dir_subset. The folder `alternate` is closed and freed
+// together with `dir`. Returns a pfaStatus.
 static int32_t openAlternate(pfa* dir, pfa* alternate, const char16_t* pattern, void* extra,
                              int32_t flags) {
   if (const int32_t status = pfa_open_dir_subset(alternate, pattern, extra, flags)) {
@@ -133,8 +134,8 @@ int32_t pfaReadEntries(pfa* dir, std::vector<pfaOwner>* entries) {
 
 // ---- Folders by name
 
-// Whether a name has no separator at its end. Only then one may be added: two at the start would
-// mean a network folder.
+// Returns true if the name doesn't end with a separator. Only then may one be added, because two
+// separators at the start of a path would mean a network folder.
 template <class Character>
 static bool endsOpen(std::basic_string_view<Character> name) {
   return !name.ends_with(Character('/')) && !name.ends_with(Character('\\'));

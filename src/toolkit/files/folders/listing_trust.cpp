@@ -15,10 +15,12 @@ namespace {
 constexpr int32_t OFF = 0;
 std::atomic<int32_t> gMode = 2;
 
-// No listing is kept during a recording or replay. Otherwise the calls would depend on the clock.
+// While the program's calls are recorded or replayed for a test, every folder counts as changed.
+// Otherwise it would depend on the time whether the program reads a folder again, and a replay
+// would make other calls than those that were recorded.
 bool isOff() { return gMode == OFF || btkSbFlags(); }
 
-// Whether all changes of the disk are made by this system, unlike those of network disks.
+// Returns true for a disk that only this computer can change, and false for network disks.
 bool isLocal(const char* path) {
   constexpr int64_t kZfs = 0x2FC12FC1;
   constexpr int64_t kLocal[] = {
@@ -28,7 +30,9 @@ bool isLocal(const char* path) {
   return statfs(path, &disk) == 0 && std::ranges::count(kLocal, static_cast<int64_t>(disk.f_type));
 }
 
-// A time in the future counts as old, since the next change will get a different one.
+// Returns true if a folder changed so recently that its next change might get the same time, since
+// disks store times in steps of up to two seconds. Times in the future aren't recent: the next
+// change will get a different time.
 bool isTooRecent(const timespec& changed) {
   constexpr time_t kCoarsestStep = 2;
   timespec now;

@@ -17,21 +17,23 @@ struct pfaFolderStamp {
   bool isVouched = false;
   uint64_t device = 0;
   uint64_t node = 0;
-  // Time of the last change of the folder's inode. Programs can set the modification time back, but
+  // When the folder last changed (its ctime). Programs can set the time of modification back, but
   // not this one.
   timespec changed = {};
 };
 
-// Returns a stamp of the folder as it is now. `isVouched` is false, and the stamp useless, for a
-// folder that changed in the last two seconds, since disks store times in steps, and for disks that
-// other computers can change.
+// Returns a stamp of the folder as it is now, with which a later change can be detected.
+// `isVouched` tells whether the stamp can be relied on. It is false for a folder that changed in
+// the last two seconds, since disks store times in steps, and for disks that other computers can
+// change.
 pfaFolderStamp nt_folder_stamp(const std::string& path);
 pfaFolderStamp nt_folder_stamp(const std::string& path,
                                const struct stat& info);  // which stat gave
 
 bool nt_directory_cache_check(const std::string& path, const pfaFolderStamp& stamp);
 
-// With mode 0, no stamp is vouched for, so no listing is kept. Every other mode (2 at first) works
-// as described above. Returns the new mode.
+// Chooses whether the program may recognise that a folder hasn't changed, and returns the new mode.
+// With mode 0, every folder counts as changed, so no listing is used again. All other modes allow
+// it; the mode is 2 at first.
 int32_t set_nt_directory_caching(int32_t mode);
 int32_t get_nt_directory_caching();

@@ -37,7 +37,7 @@ int32_t deleteFile(pfa* file) {
   return changed(file, btk_disk().unlink(path.c_str()) == 0);
 }
 
-// Renames a file. An existing file with the new name is replaced.
+// Renames a file. An existing file with the new name is replaced. Returns a pfaStatus.
 int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
@@ -58,7 +58,8 @@ int32_t makeFolder(pfa* dir) {
   return changed(dir, btk_disk().mkdir(path.c_str(), 0777) == 0);
 }
 
-// Removes an empty folder. If the name is a link to a folder, removes the link.
+// Removes an empty folder. If the name is a link to a folder, removes the link. Returns a
+// pfaStatus.
 int32_t removeFolder(pfa* dir) {
   std::string path;
   if (const int32_t status = pfafs_find_own(dir, &path)) return status;
@@ -67,8 +68,8 @@ int32_t removeFolder(pfa* dir) {
   return changed(dir, remove(path.c_str()) == 0);
 }
 
-// Fails with PFA_E_NOT_ALLOWED when the new place is on another disk, so the folder has to be
-// copied.
+// Moves a folder. Returns a pfaStatus, which is PFA_E_NOT_ALLOWED if `to` is on another disk; the
+// folder then has to be copied.
 int32_t moveFolder(pfa* from, pfa* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
@@ -82,13 +83,14 @@ int32_t moveFolder(pfa* from, pfa* to) {
   return status;
 }
 
-// Changes the length of an open file and moves its position to the start.
+// Changes the length of an open file to `*length`, and moves its position to the start. Returns a
+// pfaStatus.
 int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
   if (!stream->handle) return PFA_E_INVALID_INPUT;
   const int32_t flushed = pfaloc_call_FL(file, PfaFlushFile);
   if (flushed != 0) return flushed;
-  // Truncates through the open descriptor: the name may belong to another file by now. Not with
-  // ftruncate, because the stream may be open for reading only.
+  // Truncates the open file, not the file of this name, which may be another one by now. ftruncate
+  // isn't used because the stream may be open for reading only.
   const int descriptor = fileno(static_cast<FILE*>(stream->handle));
   const std::string opened = "/proc/self/fd/" + std::to_string(descriptor);
   const int32_t status = statusOf(truncate(opened.c_str(), *length) == 0);
@@ -144,7 +146,8 @@ mode_t writable(mode_t mode) {
   return mode | S_IWUSR | (readers & ~maskOfNewFiles());
 }
 
-// Makes a file writable or read-only. Other permissions in `mode` are ignored.
+// Makes a file writable or read-only, as `mode` says. Other permissions in `mode` are ignored.
+// Returns a pfaStatus.
 int32_t setMode(pfa* file, int32_t mode) {
   const std::string path = pfafs_path(file);
   struct stat info;
@@ -163,8 +166,8 @@ int32_t getSize(pfa* file, int64_t* size) {
   return PFA_E_NO_ERROR;
 }
 
-// Returns the free space of the disk that holds the file. If the number of blocks needs more than
-// 32 bits, larger blocks are reported.
+// Gets the free space of the disk that holds the file: `free` blocks of `size` bytes. If there are
+// more blocks than fit into 32 bits, larger blocks are reported. Returns a pfaStatus.
 int32_t getFreeBlocks(pfa* file, uint32_t* free, uint32_t* size) {
   pfaScratch folder;
   struct statvfs disk;

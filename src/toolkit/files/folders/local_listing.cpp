@@ -31,8 +31,9 @@ struct Entry {
   bool isLink;
 };
 
-// The state of an open folder, kept as the handle of its stream. The result of a search uses
-// `searched` and `matches` instead of `entries`.
+// The data of an open folder. The folder's stream holds their address as its handle. An ordinary
+// folder uses `entries`. The result of a search is presented as an open folder, too. It uses
+// `searched`, the folder in which the search began, and `matches`, the files that were found.
 struct Listing {
   std::string path;
   pfaFolderStamp stamp;
@@ -47,7 +48,8 @@ struct Listing {
 
 Listing* listingOf(pfa_stream* stream) { return static_cast<Listing*>(stream->handle); }
 
-// Whether the folder is "pfafs:drives", which contains the drives.
+// Returns whether the folder is "pfafs:drives", whose entries are the drives. Its file record has a
+// "/" in the part for the drive.
 bool isListOfDrives(const pfa* dir) { return pfaPartView(dir, PFA_PART_LOC2) == u"/"; }
 
 // ---- Opening
@@ -62,7 +64,8 @@ Entry entryOf(const std::string& folder, const char* name, unsigned char type) {
   return entry;
 }
 
-// Reads all entries. A folder that doesn't exist counts as empty.
+// Reads all entries of the folder into `listing`. A folder that doesn't exist counts as empty.
+// Returns a pfaStatus.
 int32_t readFolder(Listing* listing) {
   const bool isWhole =
       btk_disk().list(listing->path.c_str(), [listing](const char* name, unsigned char type) {
@@ -106,14 +109,17 @@ int32_t closeFolder(pfa* /*dir*/, pfa_stream* stream) {
 
 // ---- Reading
 
-// Where a symbolic link leads may change without a change of the folder, so links are checked each
-// time.
+// Returns whether an entry is a folder, or a symbolic link to one. Links are followed again at each
+// call, because what a link leads to may change without a change of the folder that contains the
+// link.
 bool isFolder(const Listing& listing, const Entry& entry) {
   return entry.isFolder ||
          (entry.isLink && btk_disk().isFolder(listing.path + "/" + plat::ToUtf8(entry.name)));
 }
 
-// Parses the name of an entry. Fails if the record would name another file than this entry.
+// Parses the name of the entry `found` of the folder `dir` into the file record `entry`.
+// `isInFolder` says that the entry is a folder itself. Fails if the record would name another file
+// than this one. Returns a pfaStatus.
 int32_t parseEntry(pfa* dir, pfa* entry, const Entry& found, bool isInFolder, int32_t flags) {
   entry->location = dir->location;
   if (isListOfDrives(dir)) {
@@ -190,7 +196,7 @@ int32_t listsSubset(pfa* /*dir*/) { return 0; }  // 0: a pattern may be used
 // ---- Searches
 
 // Collects all entries below `dir` whose names match `pattern`, which is in lower case. A folder
-// can match and is searched as well. Folders that can't be read are skipped.
+// can match and is searched as well. Folders that can't be read are skipped. Returns a pfaStatus.
 int32_t searchBelow(pfa* dir, const std::u16string& pattern, std::vector<pfaOwner>* matches) {
   std::vector<pfaOwner> entries;
   const int32_t status = pfaReadEntries(dir, &entries);

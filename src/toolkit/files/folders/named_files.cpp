@@ -51,7 +51,8 @@ int32_t pfa_read_whole_xar(pfa* file, const char* mode, int32_t choice, char** b
   return status == PFA_E_QUIT ? closed : status;
 }
 
-// Calls `read` with the record of a parsed name.
+// Calls the function `read` with the file record `file`. Returns PFA_E_CANT_OPEN if the record is
+// null, because its name couldn't be parsed.
 template <class Read, class... Arguments>
 static int32_t readNamed(pfaOwner file, Read read, Arguments... arguments) {
   return file ? read(file.get(), arguments...) : int32_t{PFA_E_CANT_OPEN};
@@ -117,8 +118,9 @@ int32_t pfa_list_dir_names(const char16_t* dir, const char16_t* patterns, int32_
 
 // ---- Temporary files
 
-// The record's folder if it is a writable one on the local disk, else the folder for temporary
-// files. For a record of a file, its folder is the one that contains it.
+// Returns the folder in which a temporary file for `file` is created. That is the folder of `file`,
+// if it is on the local disk and can be written, else the system's folder for temporary files. If
+// `file` is a folder, it is used itself.
 static std::string temporaryFolder(pfa* file) {
   const bool hasPlace = file->objectType != OBJ_TYPE_UNKNOWN && pfa_is_local_host(file) != 0 &&
                         file->location == PFA_STD_FILESYSTEM;
@@ -152,8 +154,8 @@ int32_t pfa_make_temp_dir(pfa* dir) {
   return PFA_E_NO_ERROR;
 }
 
-// A file on the local disk is created with permissions for its owner only, so nobody else can ever
-// read it.
+// Creates a file, and fails if it exists. On the local disk it is created with permissions for its
+// owner only, so nobody else can ever read it. Returns a pfaStatus.
 int32_t pfa_create_exclusive(pfa* file, const char* mode) {
   constexpr int32_t kOwnerOnly = 0700;
   if (pfa_access(file, 0)) return PFA_E_EXIST;

@@ -19,8 +19,8 @@
 
 namespace {
 
-// An entry with its name as texts, which are made only once because sorting compares them very
-// often. Names that differ only in case are different files.
+// An entry of the listing. Its name is kept as texts, because sorting compares them very often.
+// Names that differ only in case belong to different files.
 struct Found {
   pfaOwner entry;
   bool isDir;
@@ -45,7 +45,8 @@ struct Found {
   }
 };
 
-// Keeps only the newest version of each name, at the position of the first one found.
+// Keeps only the newest version of each file. It stands where the first version of that file stood
+// in the list.
 void keepNewest(std::vector<Found>* all) {
   std::map<std::u16string_view, Found*> first;
   for (Found& found : *all) {
@@ -83,15 +84,17 @@ void print(const std::vector<Found>& all) {
   }
 }
 
-// ---- Remembers each thread's last listing, which the thread's next listing frees
-//
-// This can't be a thread_local variable: its destructor would prevent unloading a library that a
-// thread of the host has called. Threads of the toolkit free their listing when they end; those of
-// other threads are freed by their next listing or at the end of the library.
+// ---- The last listing of each thread
 
+// Remembers the last listing of each thread, which the thread's next listing frees.
+//
+// This can't be a thread_local variable: its destructor would prevent unloading a library that
+// another thread of the program has called. Threads of the toolkit also free their listing when
+// they end; what other threads leave is freed at the end of the library.
 class LastListings {
  public:
-  // Replaces the thread's listing and frees the old one. True if the thread had no listing before.
+  // Remembers a new listing for the calling thread and frees its old one. Returns true if the
+  // thread had none before.
   bool put(pfa** entries) {
     std::unique_lock locker(lock_);
     const auto [mine, isNew] = all_.try_emplace(std::this_thread::get_id());
@@ -124,7 +127,8 @@ std::atomic<LastListings*> gLast = nullptr;
 
 LastListings* lastListings() {
   [[maybe_unused]] static const bool isMade = [] {
-    // Called at the end of the module, while everything that it needs still exists.
+    // Frees the listings of all threads when the toolkit is unloaded, while everything that this
+    // needs still exists.
     const auto deleteAll = [](void*) { delete gLast.exchange(nullptr); };
     gLast = new LastListings;
     return btk_module_register_object(deleteAll, nullptr);

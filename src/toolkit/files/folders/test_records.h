@@ -1,4 +1,4 @@
-// For tests: records for Linux file names, and the contents of a folder.
+// For tests: makes file records for Linux file names, and lists the contents of a folder.
 #pragma once
 
 #include <sys/stat.h>

@@ -25,7 +25,8 @@ using Entries = std::vector<pfaOwner>;
 constexpr int32_t kAllMayWrite = 0777;
 
 bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
-// Works only for entries that were read from a folder.
+// isLink says whether an entry that was read from a folder is a symbolic link; for other records it
+// is always false. isLinkOnDisk asks the disk.
 bool isLink(const pfa* file) { return pfa_has_flag(file, PFA_LINK); }
 bool isLinkOnDisk(pfa* dir) { return isLocal(dir) && btk_disk().isLink(pfafs_path(dir)); }
 
@@ -69,8 +70,10 @@ int32_t checkEntries(pfa* dir, bool force, Unlocked* unlocked) {
   return PFA_E_NO_ERROR;
 }
 
-// Checks whether the whole tree can be removed. All failures become PFA_E_NO_ACCESS, except those
-// for names that no record can hold.
+// Checks whether the whole tree can be removed, and returns 0 if so. With `force`, read-only files
+// are made writable, and `unlocked` remembers them. Returns PFA_E_NO_SPACE or PFA_E_INVALID_NAME if
+// the tree contains a name that is too long or not allowed in a file record, and PFA_E_NO_ACCESS
+// for every other failure.
 int32_t checkTree(pfa* dir, bool force, Unlocked* unlocked) {
   const int32_t status = checkEntries(dir, force, unlocked);
   const bool isTold = status == 0 || status == PFA_E_NO_SPACE || status == PFA_E_INVALID_NAME;
@@ -81,20 +84,22 @@ int32_t checkTree(pfa* dir, bool force, Unlocked* unlocked) {
 
 int32_t removeEntry(pfa* entry);
 
-// Removes as much as possible and returns the first failure.
+// Removes everything in a folder. After a failure it goes on, and returns the first failure at the
+// end.
 int32_t removeContents(pfa* dir) {
   Entries entries;
   int32_t worst = pfaReadEntries(dir, &entries);
   for (const pfaOwner& entry : entries) {
     const int32_t status = removeEntry(entry.get());
-    // Other processes may remove entries, too.
+    // An entry that is missing was removed by another process, which is no failure.
     if (worst == 0 && status != PFA_E_NOT_FOUND) worst = status;
   }
   return worst;
 }
 
-// On the local disk the system removes the tree: other processes can't trick it into leaving the
-// tree by putting links into it.
+// Removes a file, or a folder with its contents. On the local disk plat::RemoveTree does the work:
+// other processes can't trick it into leaving the folder by putting links into it. Returns a
+// pfaStatus.
 int32_t removeEntry(pfa* entry) {
   if (!pfa_is_dir(entry)) return pfaloc_call_F(entry, PfaDeleteFile);
   if (isLink(entry)) return pfaloc_call_F(entry, PfaRemoveDir);
@@ -158,8 +163,8 @@ int32_t copyEntry(pfa* entry, pfa* target) {
   return pfa_copy_file(false, entry, PFA_AS_NAMED, target, PFA_AS_NAMED);
 }
 
-// Creates the folder for a copy. On the local disk it never grants more access than `from` does,
-// not even for a moment.
+// Creates the folder `to` for a copy of `from`. On the local disk it never grants more access than
+// `from` does, not even for a moment. Returns a pfaStatus.
 int32_t makeFolderLike(pfa* from, pfa* to) {
   return isLocal(from) && isLocal(to) ? pfafs_make_folder_like(from, to) : pfa_make_dir(to);
 }
@@ -170,7 +175,8 @@ int32_t copyMode(pfa* from, pfa* to) {
   return pfa_get_mode(from, &mode) == 0 ? pfa_chmod(to, mode) : int32_t{PFA_E_NO_ERROR};
 }
 
-// Calls `work` with each entry of `dir` and its place in `copy`, until the first failure.
+// Calls `work` with each entry of the folder `dir`, and with the file or folder of the same name in
+// `copy`, which may not exist. Stops at the first failure and returns its pfaStatus.
 template <class Work>
 int32_t forEachPair(pfa* dir, pfa* copy, Work work) {
   Entries entries;
@@ -216,7 +222,8 @@ int32_t findTarget(pfa* from, pfa* to, pfa* target, pfa* parent) {
   return status != 0 ? status : pfa_get_parent(target, parent);
 }
 
-// Copies a tree to the new folder `target`. After a failure, removes what was copied.
+// Copies a tree to the new folder `target`. After a failure, removes what was copied. Returns a
+// pfaStatus.
 int32_t copyAll(pfa* from, pfa* target) {
   pfaScratch parent;
   int32_t status = pfa_get_parent(target, &parent);
@@ -247,7 +254,8 @@ bool isSameFile(pfa* entry, pfa* copy) {
   return plat::IsCopied(pfafs_path(entry), pfafs_path(copy), btk_disk());
 }
 
-// Copies what other processes have added or changed since the copy was made.
+// Copies files that other processes have added to `dir` or changed in it since `copy` was made.
+// Returns a pfaStatus.
 int32_t copyChanges(pfa* dir, pfa* copy) {
   return forEachPair(dir, copy, [](pfa* entry, pfa* target) {
     if (!isTaken(target)) return copyEntry(entry, target);
@@ -258,8 +266,8 @@ int32_t copyChanges(pfa* dir, pfa* copy) {
   });
 }
 
-// Removes the files and folders in `dir` that also exist in `copy`, and fails at the first that
-// doesn't.
+// Removes the folder `dir`, whose copy is `copy`. Fails at the first file or folder that doesn't
+// exist in `copy`, and leaves that one in `dir`. Returns a pfaStatus.
 int32_t removeCopied(pfa* dir, pfa* copy) {
   const int32_t status = forEachPair(dir, copy, [](pfa* entry, pfa* target) {
     if (!isTaken(target)) return int32_t{PFA_E_EXIST};
@@ -279,10 +287,12 @@ int32_t removeLocked(pfa* dir, pfa* copy) {
   return status;
 }
 
-// Whether the status means that the location can't rename the folder, so it has to be copied.
+// Returns whether the status of a failed rename means that the folder can't be renamed to its new
+// place at all, so it has to be copied.
 bool isUnable(int32_t status) { return status == PFA_E_NOT_ALLOWED || status == PFA_NO_METHOD; }
 
-// Renames `dir` to an unused random name in the folder that contains `place`.
+// Renames the folder `dir` to an unused random name beside `place`, in the folder that contains
+// `place`. `aside` receives the new name. Returns a pfaStatus.
 int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
   int32_t status = pfa_get_parent(place, aside);
   if (status == 0) status = pfa_set_temp_name(aside, OBJ_TYPE_DIR);
@@ -291,9 +301,9 @@ int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
   return pfaloc_call_FF(dir, PfaMoveDir, aside);
 }
 
-// Removes a tree that was copied to `copy`. If possible, the tree is renamed first, so programs
-// that still write into it get an error instead of losing files. After a failure, what is left gets
-// its old name back.
+// Removes the folder `from`, which has been copied to `copy`. If possible, `from` is renamed first,
+// so programs that still write into it get an error instead of losing files. After a failure, what
+// is left gets its old name back. Returns a pfaStatus.
 int32_t removeMoved(pfa* from, pfa* copy) {
   if (isLinkOnDisk(from)) return pfaloc_call_F(from, PfaRemoveDir);
   pfaScratch aside;
@@ -351,8 +361,9 @@ int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
 
 // ---- Replacing
 
-// Puts the folder `fresh` in the place of `to`, and stores the old folder's new place in `old`. If
-// the disk supports it, a folder named `to` exists at every moment.
+// Renames the folder `fresh` to `to`, in place of the old folder with that name. `old` receives the
+// name that the old folder has afterwards. If the disk supports it, a folder named `to` exists at
+// every moment. Returns a pfaStatus.
 int32_t swapIn(pfa* fresh, pfa* to, pfa* old) {
   int32_t status = pfa_copy_record(fresh, old);
   if (status == 0) status = pfafs_exchange(fresh, to);
@@ -378,7 +389,7 @@ int32_t pfa_replace_dir(pfa* from, pfa* to) {
   if (!pfa_is_dir(from) || !pfa_is_dir(to)) return PFA_E_NOT_VALID;
   if (!isLocal(from) || !isLocal(to)) return PFA_E_NOT_ALLOWED;
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
-  // The folder that exists has a name in another case, so it isn't the one to replace.
+  // A folder exists whose name differs from `to` in case. That isn't the folder to replace.
   if (pfafs_find_own(to, &path) != 0) return PFA_E_EXIST;
   if (pfa_same_dir(to, pfa_get_cur_dir()) || liesIn(from, to) || liesIn(to, from)) {
     return PFA_E_NOT_ALLOWED;

@@ -49,8 +49,8 @@ int32_t forEachName(pfa* openDir, const NameFound& found) {
 }
 
 constexpr int32_t kNoVersion = INT32_MIN;
-// Returns the version at the end of an entry such as "bolt.prt.3", whose name without version has
-// `length` characters.
+// Returns the version of a folder entry: 3 for "bolt.prt.3", 0 for "bolt.prt". `length` is the
+// length of the name without the version. Returns kNoVersion if something else follows the name.
 int32_t versionBehind(std::u16string_view entry, size_t length) {
   const std::u16string_view rest = entry.substr(length);
   if (rest.empty()) return 0;
@@ -60,8 +60,9 @@ int32_t versionBehind(std::u16string_view entry, size_t length) {
 
 // ---- The newest version of one name
 
-// The highest version among files, and among files and folders. A folder can be named like a
-// version: it can't be opened as a file, but no new file can get its name.
+// The highest versions found for one name: `file` among files only, `any` among files and folders.
+// A folder may be named "bolt.prt.3": it can't be opened as a file, but no new file can get that
+// name.
 struct Highest {
   int32_t file = -1;
   int32_t any = -1;
@@ -102,8 +103,12 @@ class Search {
 
 // ---- The newest versions of all names, for callers that open every file of a folder
 
-// Maps a name without version to its newest versions. The entry under the exact name holds `exact`;
-// the entry under the name in lower case holds `anyCase` and `spelling`.
+// For each name of a model file without its version, such as "bolt.prt", the newest versions of
+// that file.
+//
+// Each file has two entries. The entry under the name as it is written stores the versions with
+// exactly this name, in `exact`. The entry under the name in lower case stores the versions of all
+// names that differ only in case, in `anyCase` and `spelling`.
 using NewestOfAll = std::unordered_map<std::u16string, Newest>;
 using SharedNewest = std::shared_ptr<const NewestOfAll>;
 
@@ -129,8 +134,8 @@ Newest find(const NewestOfAll& all, std::u16string_view name) {
   return newest;
 }
 
-// Remembers results by the number of the cached listing. The numbers increase, so the lowest is the
-// oldest.
+// Remembers the newest versions of all files in some folders. The key is the number of the folder's
+// cached listing (pfa_kept_listing). Numbers increase, so the lowest belongs to the oldest listing.
 class Known {
  public:
   SharedNewest get(uint64_t listing) {
@@ -171,9 +176,9 @@ int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   return PFA_E_NO_ERROR;
 }
 
-// ---- The newest version of one name, read directly from the local disk. Saving into a folder
-// changes it each time, so results for all names would be useless then
+// ---- The newest version of one name, read directly from the local disk
 
+// Returns whether any function is registered that has to be called when this event happens.
 bool isAsked(pfaEvent event) {
   bool isAnybody = false;
   zemForEachListener(pfa_notification_key(), event,
@@ -181,8 +186,9 @@ bool isAsked(pfaEvent event) {
   return isAnybody;
 }
 
-// Whether the folder is unchanged since the last call for it. Then the caller is probably opening
-// all files of the folder, and reading all names at once is faster.
+// Returns whether the folder is unchanged since the last call for it. Then the caller is probably
+// opening all files of the folder, and it is faster to read all names at once. While somebody saves
+// files into the folder, it changes each time, and results for all names would be useless.
 bool isAskedAgain(const std::string& path) {
   constexpr size_t kMost = 256;
   static std::mutex lock;
@@ -196,7 +202,8 @@ bool isAskedAgain(const std::string& path) {
   return before.tv_sec == changed.tv_sec && before.tv_nsec == changed.tv_nsec;
 }
 
-// A fast check that rejects most names: false if an ASCII letter differs.
+// Quickly rejects most folder entries that don't begin with `name`. Returns false if an ASCII
+// letter differs by more than its case. After true the names still have to be compared.
 bool mayBegin(const char* entry, const std::string& name) {
   for (const char letter : name) {
     const char other = *entry++;

@@ -7,7 +7,8 @@
 
 #include "toolkit/files/pfa.h"
 
-// `isExact` is false if the file's name differs in case.
+// Called for each version that is found. `isExact` is false if the file's name differs from the
+// wanted one in case.
 using pfaVersionFound = std::function<void(int32_t version, bool isExact)>;
 // Calls `found` for each version of a name such as "bolt.prt", in the order of the folder. Returns
 // 0 when the whole folder was read.

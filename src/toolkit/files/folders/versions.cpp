@@ -125,7 +125,8 @@ int32_t pfa_get_versions(pfa* file, int32_t** versions) {
   return static_cast<int32_t>(exact.size());
 }
 
-// Models of other programs keep the spelling that those programs gave them.
+// Gives the file record `file` the name in the upper and lower case that the file on disk has. Only
+// done for models of other programs, whose names keep the case that those programs gave them.
 static void takeSpelling(pfa* file, const std::u16string& spelling) {
   if (!file || spelling.empty() || !is_foreign_model_type(file->objectType)) return;
   const pfaTail found = parse_name_ext_vers(spelling, false);
@@ -133,8 +134,9 @@ static void takeSpelling(pfa* file, const std::u16string& spelling) {
   pfaPutPart(file, PFA_PART_EXT, found.ext);
 }
 
-// Finds the version that `choice` means. `target` may be null; otherwise its name may get the
-// spelling found on disk.
+// Finds the version of a file in the folder `dir` that `choice` means, such as the newest or the
+// next one. If `target` isn't null, its name may be changed to the upper and lower case found on
+// disk. Returns a pfaStatus.
 static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int32_t* version,
                              pfa* target) {
   constexpr int32_t kHighest = INT16_MAX;
@@ -163,7 +165,8 @@ static int32_t chooseVersion(pfa* dir, const char16_t* name, int32_t choice, int
 static int32_t pfa_get_file_vers_low(pfa* dir, const char16_t* name, int32_t choice,
                                      int32_t* version, pfa* target) {
   const int32_t status = chooseVersion(dir, name, choice, version, target);
-  // Registers the file type, so that a double click opens such files.
+  // Tells the system how to open files that end with this version number, so that a double click
+  // opens them.
   if (status == 0) register_versioned_file_types(*version);
   return status;
 }
@@ -172,7 +175,8 @@ int32_t pfa_get_file_vers_in_dir(pfa* dir, const char16_t* name, int32_t choice,
   return pfa_get_file_vers_low(dir, name, choice, version, nullptr);
 }
 
-// Asks the location for the version; if it can't tell, looks at the names in the folder.
+// Finds the version of `file` that `choice` means. Asks the file's location (such as a server)
+// first; if that can't tell, looks at the names in the folder. Returns a pfaStatus.
 static int32_t findVersion(pfa* file, int32_t choice, int32_t* version, pfaText& text,
                            pfa* target) {
   *version = 0;

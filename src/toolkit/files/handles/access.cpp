@@ -25,7 +25,8 @@ bool isExecutable(const pfa* file) {
   return false;
 }
 
-// Asks the disk, but treats a file without any write permission as read-only even for root.
+// Returns whether this process may read or write a file, as `mode` asks. A file without any write
+// permission counts as read-only even for root.
 bool isAllowed(const std::string& path, int32_t mode) {
   const int wanted = (mode & kToWrite ? W_OK : 0) | (mode & kToRead ? R_OK : 0);
   struct stat info;

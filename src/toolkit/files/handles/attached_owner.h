@@ -1,4 +1,5 @@
-// Inside the library: objects that a file record owns, as attached data (pfa_attached_slot).
+// Inside the library: objects that are attached to a file record, which owns them
+// (pfa_attached_slot).
 #pragma once
 
 #include "toolkit/containers/attached_data.h"
@@ -9,8 +10,9 @@ void pfaDelete(void* data) {
   delete static_cast<Data*>(data);
 }
 
-// Registers and returns the type number for data that is freed with `release` and copied with
-// `copy`. If `copy` is null, copies of the record don't get the data.
+// Registers a kind of data that can be attached to file records, and returns its type number. The
+// data is freed with `release` and copied with `copy`. If `copy` is null, copies of a record don't
+// get the data.
 template <btkAttachedRelease* release, btkAttachedCopy* copy>
 int32_t pfaAttachedType() {
   static int32_t type = -1;
@@ -18,7 +20,8 @@ int32_t pfaAttachedType() {
   return isRegistered ? type : -1;
 }
 
-// Returns the record's data of this type, or null.
+// Returns the data of the type `Data` that is attached to the file record, or null if there is
+// none.
 template <class Data>
 Data* pfaAttached(pfa* file, int32_t type) {
   void** const slot = pfa_attached_slot(file, type, false);

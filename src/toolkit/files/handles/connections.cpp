@@ -19,7 +19,8 @@ namespace {
 constexpr int kStream = 1;
 constexpr char kEndOfText = 4;
 
-// Closes its socket unless that was released. Leaves errno unchanged.
+// Holds a socket and closes it when it is destroyed, unless the socket was released before. Leaves
+// errno unchanged.
 class OwnedSocket {
  public:
   explicit OwnedSocket(Socket socket = win::NO_SOCKET) : socket_(socket) {}
@@ -40,7 +41,7 @@ class OwnedSocket {
 };
 
 bool bindTo(Socket socket, SocketAddress* address) {
-  // Lets a server that was restarted use its old port at once.
+  // This option lets a server that was restarted use its old port at once.
   const int on = 1;
   int size = btk_addr_size(address->family);
   return btk_setsockopt(socket, win::LEVEL_SOCKET, win::OPTION_REUSE_ADDRESS, &on, sizeof(on)) ==
@@ -59,7 +60,9 @@ bool connectTo(const SocketAddress& address, OwnedSocket* socket) {
          btk_connect(*socket, &address, btk_addr_size(address.family)) == 0;
 }
 
-// Tries all addresses of the host one after another, except `first`, which didn't answer.
+// Connects to a host that has several addresses. Tries them one after another, except `first`,
+// which was tried before and didn't answer. On success returns true, and `socket` is the
+// connection.
 bool connectToOther(const char* host, int32_t port, const SocketAddress& first,
                     OwnedSocket* socket) {
   const int reason = errno;

@@ -17,8 +17,8 @@ int32_t write(PF_File_Ptr* stream, std::string_view text) {
   return pfu_fwrite(stream, static_cast<int32_t>(text.size()), text.data());
 }
 
-// Writes `text` with all replacements made. Leaves the last bytes in `text`, since they may be the
-// beginning of `old`.
+// Writes `text` to the stream with each `old` replaced. The last bytes may be the beginning of
+// another `old`, so they aren't written yet, but left in `text`. Returns a pfuStatus.
 int32_t writeReplaced(PF_File_Ptr* stream, std::string_view old, std::string_view replacement,
                       std::string* text) {
   size_t done = 0;

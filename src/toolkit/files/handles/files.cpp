@@ -20,15 +20,17 @@ constexpr int32_t kLargest = std::numeric_limits<int32_t>::max();
 int32_t defaultFolderMode = 0755;
 int32_t defaultFileMode = 0644;
 
-// Calls `call` with the path in the system's form. `call` returns whether it succeeded, and sets
-// errno if not.
+// Converts a path whose folders are separated by '|', such as "C:|work|bolt.prt", to a path of the
+// operating system, and passes it to the function `call`. Returns a pfuStatus. If `call` returns
+// false, the status is that for errno.
 template <class Call>
 int32_t forSystem(const char* path, const Call& call) {
   pfuPath name;
   return pfuSystemPath(path, name) ? pfuResult(call(name)) : PFU_TOO_LONG;
 }
 
-// Fills `info` and `size`. `size` is correct even if the file is too large for `info->size`.
+// Gets the properties of a file. `size` is correct even if the file is too large for `info->size`.
+// Returns a pfuStatus.
 int32_t examine(const char* path, pfu_file_info* info, int64_t* size) {
   pfuPath name;
   if (!pfuSystemPath(path, name)) return PFU_TOO_LONG;

@@ -151,7 +151,8 @@ int32_t pfa_queue_nd_put(pfa* file, int32_t count, void* const* objects) {
   pending->objects.assign(objects, objects + count);
   void** const slot = pfa_attached_slot(file, pendingType(), true);
   if (!slot) return PFA_E_NO_ERROR;
-  // Objects queued earlier are dropped without being written.
+  // These objects replace those that are still waiting to be written for this file. The old ones
+  // are deleted and never written.
   pfaDelete<Pending>(std::exchange(*slot, pending.release()));
   return PFA_E_NO_ERROR;
 }

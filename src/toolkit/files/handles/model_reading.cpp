@@ -1,4 +1,4 @@
-// Reading model data from the locations that provide it.
+// Reads the data of models from the places where their files are kept, such as a server.
 #include <algorithm>
 #include <cstring>
 #include <utility>
@@ -25,14 +25,18 @@ Function* hostFunction(const char* name) {
   return zem_is_bound(name) ? reinterpret_cast<Function*>(zem_call(name)) : nullptr;
 }
 
-// Asks the host whether the instance that is being made still has to be looked up elsewhere.
+// While a variant of a model is being created, the first request for model data asks for those of
+// the variant, whichever file it names. Later requests ask for those of the file that they name. If
+// the variant isn't kept on a server, the first request finds nothing, and this function says
+// whether the next one asks for the variant again. The host program decides that; if it has no
+// function for it, the result is true.
 bool keepsInstance() {
   const auto ask = hostFunction<int32_t()>("is_asm_dwg_version_attr_2131372");
   return !ask || ask() != 0;
 }
 
-// Finds the name of the file's model. A model in session can have a name that differs from its
-// file.
+// Gets the name of the model that a file contains, and returns false if it is too long. A model
+// that the host program has loaded can have another name than its file.
 bool nameOfModel(pfa* file, pfaNarrow& name) {
   pfaText own;
   return pfa_get_iname_data(file, &own, nullptr) ? pfa_wstrtos(own, name, sizeof(name)) == 0

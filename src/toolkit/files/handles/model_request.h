@@ -3,8 +3,9 @@
 
 #include "toolkit/files/handles/model_data.h"
 
-// If an instance is being made, the request is for that instance; otherwise for the file itself,
-// which may have an alias (pfaModelAlias).
+// Decides for which file model data are requested. While a variant of a model is being created,
+// that is the variant. Otherwise it is `file` itself; but if the host program has set another name
+// (an alias) for its model, the data are requested under that name.
 class pfaModelRequest {
  public:
   explicit pfaModelRequest(pfa* file);

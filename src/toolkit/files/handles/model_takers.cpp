@@ -1,4 +1,5 @@
-// Giving a model's objects to their takers, and the values that takers can ask for meanwhile.
+// Gives the objects that were read from a model file to their takers, which are receivers that the
+// host program has registered. While takers receive a model, they can ask for some values of it.
 #include <algorithm>
 #include <string>
 #include <utility>
@@ -13,9 +14,13 @@
 
 namespace {
 
-// With one of these flags, takers may ask for the context.
+// ndinst_propagate gives the objects of a model to takers, which are receivers in the host program.
+// If its `flags` contain one of these bits, takers can meanwhile get the number that belongs to the
+// model (nd_get_context).
 constexpr int32_t kWithContext = 0x10C003B;
-// With this flag, the context object is offered when nobody accepts the objects.
+// ndinst_propagate offers the objects of a model to takers, which are receivers in the host
+// program. If its `flags` contain this bit and there is no taker for the objects, its argument
+// `contextObject` is offered instead.
 constexpr int32_t kContextAlone = 2;
 
 struct Context {
@@ -35,7 +40,7 @@ std::string lowerExtension(int32_t objectType) {
   return ext.empty() ? "" : "." + ext;
 }
 
-// The model's name without folder and extension.
+// Returns a model's name without folder and extension.
 std::string bareName(const std::string& model) {
   const size_t begin = model.find_last_of("\\/") + 1;
   return model.substr(begin, model.find('.', begin) - begin);

@@ -52,7 +52,8 @@ Event* findEvent(Application* application, int32_t event) {
   return isKnown ? &application->events[event] : nullptr;
 }
 
-// Finds an event. Reports an error and returns null if there is none.
+// Finds the event number `event` of an application. `key` is the number that the application got
+// when it registered its name. Reports an error and returns null if there is none.
 Event* checkedEvent(int32_t key, int32_t event) {
   constexpr char kName[] = "zem_notification_remove";
   Application* application = findApplication(key);
@@ -65,7 +66,8 @@ Event* checkedEvent(int32_t key, int32_t event) {
   return found;
 }
 
-// Returns the index of the first listener that was added after the listener `id`.
+// Returns the index of the first listener that was added after the listener `id`. Ids rise, so that
+// works even if that listener has been removed.
 int32_t indexBehind(const Event& event, int32_t id) {
   const auto next = std::upper_bound(
       event.listeners.begin(), event.listeners.end(), id,
@@ -73,8 +75,8 @@ int32_t indexBehind(const Event& event, int32_t id) {
   return static_cast<int32_t>(next - event.listeners.begin());
 }
 
-// Removes a listener from the list before releasing it, because its release function may change the
-// list.
+// Removes a listener, first from the list and only then its data, because the function that
+// releases the data may change the list.
 void remove(Event* event, int32_t index) {
   Listener gone = event->listeners[index];
   event->listeners.erase(event->listeners.begin() + index);

@@ -19,12 +19,15 @@
 int32_t zem_notification_add_application(const char* name);  // -1 when the name is taken
 
 using btkNotificationRelease = void(void** data);
-// Adds a listener and returns its id, or -1 after reporting an error. `release` is called when the
-// listener is removed, and may be null.
+// Adds a listener, the function `function`, to an event of the application with the key
+// `application`. Returns the listener's id, or -1 after reporting an error. `release` is called
+// when the listener is removed, and may be null.
 int32_t zem_notification_add(int32_t application, int32_t event, btkFunction* function, void* data,
                              btkNotificationRelease* release);
 
-// Removes the listener that was added last with this function and data. Null `data` matches any.
+// A listener is a function that was added to an event, together with data that it gets. Removes the
+// listener that was added last with this function and this data. If `data` is null, the data may be
+// any.
 void zem_notification_remove(int32_t application, int32_t event, btkFunction* function,
                              const void* data);
 void zem_notification_remove_func(int32_t application, int32_t event, btkFunction* function);
@@ -37,14 +40,18 @@ struct Zem_notify_pos {
   int32_t changes, index, id;  // at the last step; -1 before the first step and after the end
 };
 void zem_notifications_init_loop(int32_t application, int32_t event, Zem_notify_pos* position);
-// Gets the next listener. Returns 0 at the end. The result pointers may be null.
+// A listener is a function that was added to an event. Gets the next listener of the event `event`
+// and returns 1, or 0 after the last one. The three result pointers may be null. Begin with a new
+// `position`, and pass the same one each time. It remembers the last listener.
 int32_t zem_notifications_get_next(int32_t application, int32_t event, Zem_notify_pos* position,
                                    btkFunction** function, int32_t* id, void** data);
 
-// Calls each listener with its id and data only. Always returns 0.
+// Calls each function that was added to an event (listener), and passes it only its id and the data
+// with which it was added. Always returns 0.
 int32_t zem_notifications_call_all(int32_t application, int32_t event);
 
-// Calls `visit` with each listener, its id and its data, until `visit` returns false.
+// Calls `visit` for each function that was added to an event (listener), with the function, its id
+// and its data, until `visit` returns false.
 template <class Visit>
 void zemForEachListener(int32_t key, int32_t event, Visit visit) {
   Zem_notify_pos position;

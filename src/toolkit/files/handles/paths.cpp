@@ -14,8 +14,8 @@
 
 namespace {
 
-// Replaces a '|' that belongs to a file name. It is the private-use character that systems which
-// forbid '|' use for such names.
+// The functions pfu_... separate the folders in a path by '|', but Linux allows this character in
+// file names. There it is replaced by this one, which some systems use for that purpose.
 constexpr std::string_view kBar = "\uF07C";
 
 std::string replaced(std::string text, std::string_view old, std::string_view replacement) {
@@ -31,7 +31,8 @@ bool isSeparator(char character) {
 
 bool hasDrive(const char* path) { return plat::IsLetter(path[0]) && path[1] == ':'; }
 
-// Stores a part of a path that fitted into a buffer of the same size.
+// Copies a part of a path to `to`, which may be null. The whole path was in a buffer of the same
+// size, so the part fits.
 void store(std::string_view piece, pfuPath* to) {
   if (!to) return;
   piece.copy(*to, piece.size());

@@ -12,24 +12,26 @@
 
 #include "toolkit/files/handle_stream.h"
 
-// Changes the separators to '|' and removes one at the end, except for the roots "|" and "C:|".
-// Returns 1, or 0 if the path contains a blank.
+// Changes all separators in the path to '|' and removes one at the end, except for the roots "|"
+// and "C:|". Returns 1, or 0 if the path contains a blank.
 int32_t pfu_normalize_path(char* path);
-// Returns 1, or 0 if the result doesn't fit.
+// Joins a folder and a name to a path. Returns 1, or 0 if the result doesn't fit.
 int32_t pfu_cat_path(const char* folder, const char* name, pfuPath& path);
 
-// These functions return a pfuStatus. For a root, which has no parent, it is PFU_NO_PARENT.
+// The four functions below return a pfuStatus. A root such as "C:|" has no folder that contains it,
+// so pfu_split_path and pfu_get_parent_dir return PFU_NO_PARENT for it.
 int32_t pfu_split_path(const char* path, pfuPath* folder, pfuPath* name);
 int32_t pfu_get_parent_dir(const char* path, pfuPath* folder, pfuPath* name);
 int32_t pfu_getcwd(pfuPath& folder);
 int32_t pfu_make_abs_path(char* path, pfuPath& absolute);
 
 int32_t pfu_abs_path(char* path);  // 1 if the path is absolute, else 0
-// Returns 1 when `child` is the same as `parent` or lies in it. `rest` becomes the path of `child`
-// relative to `parent`.
+// Returns 1 when `child` is the same as `parent` or lies in it, else 0. `rest` becomes the path of
+// `child` relative to `parent`.
 int32_t pfu_is_parent_path(char* child, char* parent, pfuPath* rest);
 
-// Return 0 when the name is unknown; the result is then "UnknownComputer" or "UnknownUser".
+// The two functions below get the name of this computer and of its user. They return 1, or 0 when
+// the name is unknown; the result is then "UnknownComputer" or "UnknownUser".
 int32_t pfu_get_computer_name(char* name, int32_t room);
 int32_t pfu_get_user_name(char* name, int32_t room);
 
@@ -40,8 +42,9 @@ bool WSTRCOPY_X(char (&to)[room], const char* from) {
   return pfuCopyText(to, room, from);
 }
 
-// Inside the library: pfuSystemPath converts a path for system calls, pfuEntryName a name from a
-// folder listing for use in paths. Linux names may contain '|', so that character is replaced in
-// paths of this module.
+// Only for use within the toolkit: the functions pfu_... separate the folders in a path by '|'.
+// Linux allows this character in names, so there another one stands for it. pfuSystemPath converts
+// such a path to one for system calls. pfuEntryName converts a name from a folder listing for use
+// in such a path. They return false if the result is too long.
 bool pfuSystemPath(const char* path, pfuPath& name);
 bool pfuEntryName(const char* entry, pfuPath& name);

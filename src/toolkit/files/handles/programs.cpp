@@ -14,7 +14,7 @@ using win::NO_HANDLE;
 
 namespace {
 
-// The destructor closes both ends, unless they have been handed over.
+// The two ends of a pipe. The destructor closes both, unless they have been handed over.
 struct Pipe {
   Pipe() = default;
   ~Pipe() {

@@ -50,7 +50,8 @@ int32_t pfu_fopen(char* path, int32_t access, int32_t mode, int32_t bufferSize,
     msg_fatal("pfu_fopen", "bad access %d", access);
     return PFU_MISUSE;
   }
-  // Has to succeed first, since opening may empty the file.
+  // Get the absolute path before opening the file: if that failed afterwards, an old file might be
+  // empty already.
   const int32_t status = pfu_make_abs_path(path, absolute);
   if (status != PFU_SUCCESS) return status;
 

@@ -9,9 +9,9 @@
 
 enum class pfuState : int32_t { Reading = 1, Writing = 2, Idle = 3 };
 
-// The buffer holds data depending on `state`. Writing: `count` bytes, of which those from
-// `position` on haven't been written yet. Reading: `count` bytes that start at `position` haven't
-// been returned yet. Idle: `count` and `position` are 0.
+// An open stream. What its buffer holds depends on `state`. Writing: `count` bytes, of which those
+// from `position` on haven't been written yet. Reading: `count` bytes that start at `position`
+// haven't been returned yet. Idle: `count` and `position` are 0.
 struct PF_File_Ptr {
   int32_t kind;  // pfuKind
   int32_t mode;  // pfuMode
@@ -25,18 +25,20 @@ struct PF_File_Ptr {
   win::Socket socket = PF_NULL_Descriptor;
 };
 
-// Reports a wrong call and returns PFU_MISUSE.
+// Reports that the function named `routine` was called wrongly, and returns PFU_MISUSE. `text` says
+// what was wrong.
 int32_t pfuMisuse(const char* routine, const char* text);
 int32_t pfu_report_null_file(const char* routine);
 
 inline int32_t pfuResult(bool isDone) { return isDone ? PFU_SUCCESS : pfu_status_from_errno(); }
 
-// Open a file with pfu_fopen: pfuOpenExisting for reading, and only if it exists; pfuOpenEmpty for
-// writing, and deletes the old contents.
+// The two functions below open a file with pfu_fopen. `mode` is a pfuMode. pfuOpenExisting opens it
+// for reading, and fails if it doesn't exist. pfuOpenEmpty opens it for writing, and deletes the
+// old contents. They return a pfuStatus.
 int32_t pfuOpenExisting(const char* path, int32_t mode, PF_File_Ptr** stream);
 int32_t pfuOpenEmpty(const char* path, int32_t mode, PF_File_Ptr** stream);
 
-// Closes its stream at the end of the scope.
+// Holds an open stream and closes it at the end of the scope.
 class pfuOpenStream {
  public:
   pfuOpenStream() = default;

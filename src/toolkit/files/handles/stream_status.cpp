@@ -23,7 +23,8 @@ constexpr struct {
 
 }  // namespace
 
-// The statuses up to PFU_BUSY have the same numbers as btkIOStatus.
+// Returns a description of a pfuStatus. The statuses up to PFU_BUSY have the same numbers as
+// btkIOStatus, so they have the same descriptions.
 const char* pfu_status_to_msg(int32_t status) {
   switch (status) {
     case PFU_LINK_LOOP:

@@ -9,7 +9,8 @@ struct pfa;
 
 // ---- Printing a line such as "0::bolt" for each text
 //
-// If `stream` is null, the texts are printed as messages.
+// The functions below print each text of an array. If `stream` is null, they print the texts as
+// messages.
 
 void str_xar_print(const char* const* texts);
 void wstr_xar_print(const char16_t* const* texts, pfa* stream);
@@ -20,6 +21,7 @@ void wstr_xar_print_msg(const char16_t* const* texts);
 // Writes each text as a line and returns a pfuStatus.
 int32_t str_xar_write_lines(PF_File_Ptr* stream, const char* const* texts);
 int32_t wstr_xar_write_lines(PF_File_Ptr* stream, const char16_t* const* texts);
-// The following functions return null on failure, and also if a line has 9,999 bytes or more.
+// The following functions read all lines of a file into a new array. They return null on failure,
+// and also if a line has 9,999 bytes or more.
 char** str_xar_read_lines(PF_File_Ptr* stream);
 char16_t** wstr_xar_read_lines(PF_File_Ptr* stream);

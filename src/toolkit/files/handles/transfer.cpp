@@ -14,7 +14,8 @@ namespace {
 
 // ---- Line ends
 
-// Returns the number of bytes written to `to`, which is at most twice `count`.
+// Converts bytes for writing to a file: in text mode each line feed becomes CR LF. Returns the
+// number of bytes stored in `to`, which is at most twice `count`.
 int32_t convertForWrite(int32_t mode, char* to, const char* from, int32_t count) {
   if (mode != PFU_TEXT) {
     std::copy_n(from, count, to);
@@ -58,10 +59,13 @@ void empty(PF_File_Ptr* stream) {
   stream->state = pfuState::Idle;
 }
 
-// Line ends may double the text, so only half of the free room can be used.
+// Returns how many bytes of text can still be put into the buffer. That is half of the free room,
+// since converted line ends may double the length.
 int32_t roomOf(const PF_File_Ptr* stream) { return (sizeOf(stream) - stream->count) / 2; }
 
-// Returns up to `count` bytes that were read ahead, with converted line ends.
+// Takes up to `count` bytes that were read ahead out of the buffer, and stores them in `to`, which
+// has room for `room` bytes. In text mode, carriage returns are left out. Returns the number of
+// bytes stored.
 int32_t take(PF_File_Ptr* stream, char* to, int32_t room, int32_t count) {
   const char* from = stream->buffer.data() + stream->position;
   const Converted done = convertForRead(stream->mode, to, room, from, count);
@@ -70,8 +74,8 @@ int32_t take(PF_File_Ptr* stream, char* to, int32_t room, int32_t count) {
   return done.produced;
 }
 
-// The length of the first line in the buffer, with its line feed; if that hasn't been read yet, the
-// length of all buffered data.
+// Returns the length of the first line in the buffer, with its line feed. If the line feed hasn't
+// been read yet, returns the length of everything in the buffer.
 int32_t lineLength(const PF_File_Ptr* stream) {
   const char* begin = stream->buffer.data() + stream->position;
   const void* end = memchr(begin, '\n', stream->count);
@@ -88,8 +92,8 @@ int32_t refill(PF_File_Ptr* stream) {
   return status;
 }
 
-// Whether all data of a file has been returned. Always false for pipes and sockets, since checking
-// could wait for new data.
+// Returns whether everything in a file has been read. Always false for pipes and sockets, since
+// checking could wait for new data.
 bool isAtEnd(PF_File_Ptr* stream) {
   if (stream->kind != PFU_FILE || stream->count > 0) return false;
   if (sizeOf(stream) > 0) return refill(stream) == PFU_END_OF_FILE;
@@ -102,8 +106,9 @@ bool isAtEnd(PF_File_Ptr* stream) {
   return status == PFU_END_OF_FILE;
 }
 
-// Reads `count` bytes without the buffer, less only at the end. For a binary file or pipe this is a
-// single system call, which may return less.
+// Reads `count` bytes without using the buffer, or less at the end of the file. For binary data
+// from a file or pipe this is a single system call, which may also return less before the end.
+// `got` becomes the number of bytes that were read. Returns a pfuStatus.
 int32_t readDirect(PF_File_Ptr* stream, int32_t count, int32_t* got, char* to) {
   *got = 0;
   if (stream->mode != PFU_TEXT && stream->kind != PFU_INET_Socket) {

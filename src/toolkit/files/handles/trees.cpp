@@ -15,8 +15,9 @@ namespace {
 
 constexpr int32_t kToChange = 3, kToMake = 5;  // permission bits of a folder
 
-// With `force`, checks that the folder that contains `path` exists. Permissions are never changed,
-// so nothing has to be restored afterwards.
+// With `force`, checks that the folder that contains `path` exists; without it, does nothing. On
+// other systems this would also give that folder the permissions `bits`, but this system never
+// changes them. Returns a pfuStatus.
 int32_t reachParent(const char* path, int32_t bits, int32_t force) {
   if (!force) return PFU_SUCCESS;
   pfuPath parent;
@@ -26,8 +27,9 @@ int32_t reachParent(const char* path, int32_t bits, int32_t force) {
 
 int32_t unless(int32_t status, pfuStatus isFine) { return status == isFine ? PFU_SUCCESS : status; }
 
-// Turns PFU_NOT_FOUND into a success if the name doesn't exist any more. That has to be checked,
-// since removing a file as a folder fails with the same status.
+// Returns the result of removing `path`, whose status was `status`: if nothing with this name
+// exists any more, PFU_NOT_FOUND counts as success. The disk has to be asked, since trying to
+// remove a file as a folder fails with the same status.
 int32_t removed(int32_t status, const char* path) {
   pfuPath name;
   const bool isGone = status == PFU_NOT_FOUND && pfuSystemPath(path, name) &&
@@ -35,7 +37,7 @@ int32_t removed(int32_t status, const char* path) {
   return isGone ? PFU_SUCCESS : status;
 }
 
-// Moves a file or folder out of the way, so that something else can take its name. Can move it
+// Renames a file or folder, so that something else can take its name. Can give it the old name
 // back.
 class SetAside {
  public:
@@ -102,7 +104,8 @@ int32_t pfu_walk_tree(const char* path, pfuVisitor* visit, void* context) {
     pfuPath child;
     const int32_t step = pfu_cat_path(path, name, child) ? pfu_walk_tree(child, visit, context)
                                                          : int32_t{PFU_TOO_LONG};
-    // An entry that was removed meanwhile, or a link that leads nowhere, isn't a failure.
+    // PFU_NOT_FOUND isn't a failure here: the entry was removed meanwhile, or is a link that leads
+    // nowhere.
     if (status == PFU_SUCCESS) status = unless(step, PFU_NOT_FOUND);
   }
   str_xar_free(&names);
@@ -121,7 +124,8 @@ int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force
   if (!disk.isThere(place)) return pfu_rename(from, to, unused);
   if (disk.areSame(moved, place)) return PFU_BAD_ARGUMENT;
 
-  // `rename` replaces a file by another file in one step, but no folder that has contents.
+  // The system can replace an existing file by another file in a single step. It can't replace a
+  // folder that isn't empty, so an old folder is first renamed, and removed at the end.
   const bool hasFolder = disk.isFolder(moved) || disk.isFolder(place);
   if (disk.access(place.c_str(), F_OK) != 0 || !hasFolder) return pfu_rename(from, to, unused);
   SetAside old(place, disk);

@@ -37,7 +37,9 @@ void copyInfo(void* data, void** copy) {
 
 int32_t infoType() { return pfaAttachedType<pfaDelete<Info>, copyInfo>(); }
 
-// Reports a message in run mode 57168. `format` contains one %s, which is replaced by `text`.
+// Reports a message, but only if the program was started with 57168 as one of its run modes
+// (report/run_mode.h), which switches these messages on. `routine` is the name of the calling
+// function. `format` contains one %s, which is replaced by `text`.
 void trace(const char* routine, const char* format, std::u16string_view text) {
   constexpr int32_t kTraced = 57168;
   static const bool isTraced = run_mode_active(kTraced);
@@ -123,7 +125,9 @@ int32_t closeFolder(pfa*, pfa_stream* stream) {
   return pfa_close(real);
 }
 
-// Makes `entry` a folder within the wrapped folder `dir`. Folders have a path, but no name.
+// For locations whose files show real files under other names. Makes the file record `entry` name
+// the folder `name` within `dir`. Records of folders in such a location have only a path and no
+// name. Returns a pfaStatus.
 int32_t becomeFolder(pfa* entry, const pfa* dir, std::u16string_view name) {
   std::u16string path = pathOf(dir);
   if (path == kDrives && name.size() == 1) {
@@ -175,8 +179,9 @@ int32_t readEntry(pfa* dir, pfa_stream* stream, pfa* entry, pfaDirFilter* filter
 
 // ---- Opening files
 
-// Opens the real file in binary mode, since its text is converted by the stream of the wrapping
-// file. `open` does the opening.
+// Opens the real file for `file`, which shows it under another name. The real file is opened in
+// binary mode, since `stream` converts the text. The function `open` does the opening. Returns a
+// pfaStatus.
 template <class Open>
 int32_t openReal(pfa* file, pfa_stream* stream, const Open& open) {
   pfa* const real = pfawrap_get_appinfo_pfa(file);
@@ -262,7 +267,9 @@ int32_t setPosition(pfa* real, int64_t* position) { return pfa_set_file_position
 
 int32_t copyToMarker(pfa* from, pfa_stream* stream, pfa* to, pfa_stream* toStream,
                      const char* marker, void* end) {
-  // Otherwise `toStream` belongs to another location, with a handle of unknown type.
+  // `to` and `toStream` are the file to which the bytes are copied. If that file is kept in a
+  // different kind of place than `from`, the type of its stream's handle is unknown, and the copy
+  // is refused.
   const bool isWrapped = from->location == to->location;
   pfa *const real = realOf(stream), *const target = isWrapped ? realOf(toStream) : nullptr;
   return real && target ? pfaloc_call_FLFLPP(real, PfaCopyThruCookie, target, marker, end)

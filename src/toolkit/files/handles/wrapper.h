@@ -1,5 +1,6 @@
-// For locations that show the files of another location under different names. Each record of such
-// a file holds the record of the real file, and all operations are done with that one.
+// Helps to write locations (places where files are kept) that show the files of another location
+// under different names. Each record of such a file holds the record of the real file, and all
+// operations are done with that one.
 //
 //   int32_t claim(pfa* file, const char16_t* name, const char16_t* colon, int16_t* consumed) {
 //     ...  // sets the parts of the name
@@ -13,18 +14,23 @@
 
 #include "toolkit/files/pfa.h"
 
-// Registers all methods except PfaClaimLocation. That one has to put the folder into PFA_PART_LOC3
-// and leave PFA_PART_LOC1 and PFA_PART_LOC2 empty; such names are never taken for relative ones.
+// Registers functions for all operations on files of the location type `type`, except
+// PfaClaimLocation, which recognises their names. The caller has to write that function: it puts
+// the folder into the part PFA_PART_LOC3 of the file record's name and leaves PFA_PART_LOC1 and
+// PFA_PART_LOC2 empty. Names of this type always count as absolute.
 void pfawrap_register_methods(int32_t type);
 
-// Registers only the methods of open files. With `dropsFile`, closing a file also frees the record
-// of the real file.
+// For a location type whose files show real files under other names. Registers only functions for
+// open files, such as reading and writing, which then use the real file; pfawrap_register_methods
+// also registers those for names and folders. With `dropsFile`, closing a file also frees the file
+// record of the real file.
 void pfawrap_register_stream_methods(int32_t type, bool dropsFile);
 
-// Returns the record of the real file, with the same version as `file`. If `file` has none yet, its
-// name is claimed again; returns null if that fails.
+// `file` shows a real file under another name. Returns the file record of the real file, with the
+// same version as `file`. If `file` has no such record yet, the functions of its location are asked
+// to recognise its name again, which creates the record. Returns null if that fails.
 pfa* pfawrap_get_appinfo_pfa(pfa* file);
 
-// Gives `file` the record of its real file and ownership of it. A change of the name deletes that
-// record.
+// `file` shows a real file under another name. Stores `real`, the file record of the real file, in
+// `file`, which then owns it. It is deleted when the name of `file` changes. Returns a pfaStatus.
 int32_t pfawrap_put_appinfo_pfa(pfa* file, pfa* real);

@@ -30,8 +30,8 @@ int32_t call(const btkCallbackEntry& entry, Numbers... numbers) {
   return reinterpret_cast<Function>(entry.function.address)(numbers..., entry.a, entry.b);
 }
 
-// Removes an entry after its call. Searches for it, because the callback may have moved or removed
-// it.
+// Removes an entry of the list after its callback has been called. Searches for the entry, because
+// the callback may have moved or removed it.
 void removeCalled(btkCallbackEntry** list, const btkCallbackEntry& called) {
   for (int32_t i = xar_count(list) - 1; i >= 0; i--) {
     if (isSame((*list)[i], called)) {

@@ -10,8 +10,8 @@
 
 #include <cstdint>
 
-// Any function that takes 64-bit integers and returns int32_t. The code that calls the list has to
-// pass the right number of arguments.
+// A callback: any function that takes 64-bit integers and returns int32_t. How many it takes isn't
+// checked, so whoever calls the list has to pass the right number.
 struct btkCallback {
   template <class... Numbers>
   btkCallback(int32_t (*function)(Numbers...)) : address(reinterpret_cast<void (*)()>(function)) {}
@@ -23,20 +23,26 @@ struct btkCallbackEntry {
   int64_t a, b;
 };
 
-// When searching a list, these match every function and every value.
+// Each entry of a callback list consists of a function and two values for it. In a search of such a
+// list, kAnyCallback stands for any function, and kAnyCallbackValue for any value.
 inline const btkCallback kAnyCallback = reinterpret_cast<int32_t (*)()>(~uintptr_t{0});
 constexpr int64_t kAnyCallbackValue = -1;
 
-// These functions return 0. cb_list_add first removes an equal entry, then appends the new one.
+// The two functions below add and remove entries of a list. They return 0. cb_list_add first
+// removes an equal entry, then appends the new one.
 int32_t cb_list_add(btkCallbackEntry** list, btkCallback function, int64_t a, int64_t b);
 int32_t cb_list_remove(btkCallbackEntry** list, btkCallback function, int64_t a, int64_t b);
-// Calls the entries from the last to the first, like cb_list_call_with.
+// Calls the functions in a list, from the last entry to the first. Each gets the two values that
+// are stored with it, and for cb_list_call_with `x` before them. Always returns 0.
 int32_t cb_list_call(btkCallbackEntry** list);
 int32_t cb_list_call_with(btkCallbackEntry** list, int64_t x);
-// Calls the entries from the first to the last.
+// Calls the functions in a list, from the first entry to the last. Each gets `x`, `y` and the two
+// values that are stored with it. Always returns 0.
 int32_t cb_list_call_with2(btkCallbackEntry** list, int64_t x, int64_t y);
 
-// Appends all matching entries, the last one first, to the list `to`. Returns the length of `to`.
+// Each entry of a list consists of a function and two values. Copies all entries with this function
+// and the values `a` and `b` to the end of the list `to`, the last one first. kAnyCallback matches
+// every function, and kAnyCallbackValue every value. Returns the length of `to`.
 int32_t cb_list_select(btkCallbackEntry** to, const btkCallbackEntry* from, btkCallback function,
                        int64_t a, int64_t b);
 
@@ -51,11 +57,14 @@ int32_t global_cb_remove(btkCallback function, int64_t a, int64_t b);
 int32_t global_cb_select(btkCallbackEntry** to, btkCallback function, int64_t a, int64_t b);
 int32_t global_cb_call(int64_t x);
 
-// ---- Arrays of up to 19 values, for passing data to a callback. A larger count is reported as an
-// error and changes nothing
+// ---- Passing data to a callback
 
+// An array for passing up to 19 values to a callback; the last element is unused. set_to_gencb_data
+// stores values in it, and get_from_gencb_data reads them. If `count` is above 19, both report an
+// error and change nothing.
 using btkCallbackData = int64_t[20];
-// Takes `count` further arguments of type int64_t.
+// Stores `count` values in `data`. They follow as arguments of type int64_t.
 void set_to_gencb_data(btkCallbackData& data, int32_t count, ...);
-// Takes `count` further arguments of type int64_t*.
+// Copies the first `count` values of `data` to variables, whose addresses follow as arguments of
+// type int64_t*.
 void get_from_gencb_data(const btkCallbackData& data, int32_t count, ...);

@@ -62,7 +62,8 @@ Hints* hintsOf(pfa* file) {
 
 bool tellsHints() { return run_mode_active(kTellsUse) || run_mode_active(kTellsHints); }
 
-// Gets name and extension, such as "bolt.prt", in the case that is usual for the model's type.
+// Gets name and extension of a model's file, such as "bolt.prt". They are in lower case if that is
+// usual for the model's type. Returns a pfaStatus.
 int32_t nameOfModel(pfa* model, std::u16string* name) {
   pfaText text;
   const bool isFolded = !obj_type_keeps_case(model->objectType);

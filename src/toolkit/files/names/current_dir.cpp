@@ -26,19 +26,21 @@ namespace {
 constinit std::atomic<pfa*> current = nullptr;
 constinit std::atomic<pfa*> atStart = nullptr;
 
-// The folders that were left by temporary changes, the first one first.
+// The folders that pfa_chdir_temp has left, the first one first, and their number `depth`.
 constexpr int32_t kDeepest = 3;
 constinit pfa* left[kDeepest] = {};
 constinit int32_t depth = 0;
 
-// A standard mutex, which also protects against threads of the host.
+// The lock for `current`, the file record of the current folder. It is a standard mutex, which also
+// works in threads that the toolkit hasn't started.
 std::mutex& currentLock() {
   static std::mutex lock;
   return lock;
 }
 
-// The working folder of the process when the record was made, protected by currentLock. If it
-// differs from the real one, the host has changed the folder by itself.
+// The working folder that the process had when the file record `current` was made, protected by
+// currentLock. If the process is in another folder now, other code has changed it without the
+// toolkit.
 std::string& recordedAt() {
   static std::string folder;
   return folder;
@@ -49,7 +51,10 @@ bool isRecorded() {
   return current && btk_disk().currentFolder() == recordedAt();
 }
 
-// Asks the listeners for a folder to use instead of `dir`; returns `dir` if there is none.
+// Calls the functions that were added to an event (listeners), each of which may name a folder to
+// use instead of the current one. Returns the first folder that one of them names, or `dir` if
+// there is none. The listeners get `recorded`, which is the toolkit's own record of the current
+// folder.
 pfa* askForAnother(pfaEvent event, pfa* dir, pfa* recorded) {
   using Listener = int32_t(int32_t, void*, pfa*, pfa**);
   zemForEachListener(pfa_notification_key(), event, [&](btkFunction* call, int32_t id, void* data) {
@@ -67,8 +72,8 @@ void freeAll(void*) {
   while (depth > 0) pfa_free_value(std::exchange(left[--depth], nullptr));
 }
 
-// The working folder of the process, with a separator at the end. Empty if it is too long for a
-// record.
+// Returns the working folder of the process, with a separator at the end, or an empty text if it is
+// too long for a file record.
 std::u16string folderOfProcess() {
   char16_t folder[259];
   std::u16string text(folder, os_get_current_dir_w(folder));

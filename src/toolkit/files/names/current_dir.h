@@ -3,16 +3,18 @@
 
 #include "toolkit/files/pfa.h"
 
-// Changes the working folder of the whole process, and so do the two functions below.
+// Makes `dir` the working folder of the whole process. pfa_chdir_temp and pfa_chdir_undo do that,
+// too. All three return a pfaStatus.
 [[nodiscard]] int32_t pfa_chdir(pfa* dir);
 
-// Changes the working folder temporarily; up to three changes can be nested. pfa_chdir_undo takes
-// back the latest change and needs the folder that was current before it.
+// pfa_chdir_temp changes the working folder temporarily; up to three such changes can be nested.
+// pfa_chdir_undo takes back the latest one; `dir` is the folder that was current before it. Both
+// return a pfaStatus.
 [[nodiscard]] int32_t pfa_chdir_temp(pfa* dir);
 [[nodiscard]] int32_t pfa_chdir_undo(pfa* dir);
 
 pfa* pfa_get_user_cur_dir();  // the current folder without temporary changes
-// The first current folder; null before the first call of pfa_get_cur_dir.
+// Returns the folder that was the current one first. Null before the first call of pfa_get_cur_dir.
 pfa* pfa_get_start_dir();
 
 // ---- Inside the library

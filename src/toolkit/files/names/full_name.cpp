@@ -19,7 +19,8 @@ using View = std::u16string_view;
 
 constinit std::atomic<bool> reportsVersions = true;
 
-// A text that grows at its end. If something doesn't fit, the text becomes empty and remains so.
+// A text in a buffer, to which pieces are added. If a piece doesn't fit, the text becomes empty and
+// remains so.
 class Text {
  public:
   explicit Text(pfaText* buffer) : buffer_(*buffer) { clear(); }
@@ -76,7 +77,9 @@ void reportVersion(pfa* file) {
   reportsVersions = true;
 }
 
-// Writes the file's name into `buffer`. `place` holds those parts of its location that are written.
+// Writes the pieces of a file's name that `pieces` selects into `buffer`. `place` holds the
+// selected parts of its folder, which takePlace has chosen. `fold` writes name and extension in
+// lower case. Returns a pfaStatus.
 int32_t compose(pfa* file, pfa* place, pfaText* buffer, bool fold, int32_t pieces) {
   if (file->flags & PFA_LISTED) fold = false;
   Text text(buffer);
@@ -96,7 +99,8 @@ int32_t compose(pfa* file, pfa* place, pfaText* buffer, bool fold, int32_t piece
   return text.status();
 }
 
-// Copies the file's location into `place`, without the parts that `pieces` doesn't ask for.
+// Copies host, drive and folder of `file` into the file record `place`, but only those that
+// `pieces` selects. Returns a pfaStatus.
 int32_t takePlace(pfa* file, int32_t pieces, pfa* place) {
   int32_t status = pfa_copy_loc_parts(file, place);
   int32_t parts[3];

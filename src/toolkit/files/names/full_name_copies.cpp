@@ -5,7 +5,7 @@
 
 namespace {
 
-// Returns the record if `isGood`, else frees it and returns null.
+// Returns `file` if `isGood` is true, else frees it and returns null.
 pfa* keepIf(bool isGood, pfa* file) {
   if (!isGood) pfa_free_value(file);
   return isGood ? file : nullptr;

@@ -18,16 +18,17 @@ namespace {
 
 using View = std::u16string_view;
 
-// Removes each ".." together with the folder before it. The path begins at `root`, behind host and
-// device. Fails if a ".." leads above the root.
+// Removes each ".." in a path together with the folder before it. `root` is the position at which
+// the path begins, behind host and drive. Fails if a ".." leads above the root. Returns a
+// pfaStatus.
 int32_t climb(std::u16string* text, size_t root) {
   wpath_collapse_dotdot(text->data() + root);
   text->resize(View(text->c_str()).size());
   return text->compare(root, 4, u"/../") == 0 ? PFA_E_ROOT_DIR : PFA_E_NO_ERROR;
 }
 
-// Finds where the path begins in `text`, the folder's name in the form that is the same on every
-// system.
+// Finds the position at which the path begins in `text`, behind host and drive. `text` is the name
+// of the folder `dir` as pfa_get_neutral_name writes it, such as ///C/work/. Returns a pfaStatus.
 int32_t findRoot(pfa* dir, View text, size_t* root) {
   const size_t server = text.find(u"://");
   *root = server == View::npos ? 0 : std::min(text.find(u'/', server + 3), text.size());
@@ -43,7 +44,8 @@ int32_t findRoot(pfa* dir, View text, size_t* root) {
   return status;
 }
 
-// For a `dir` that is only a drive or a computer, without a folder: `text` becomes the folder part.
+// Gives `target` the drive of `dir` and the folder `text`. Used if `dir` is only a drive or a
+// computer, without a folder. Returns a pfaStatus.
 int32_t resolveInDrive(const pfa* dir, pfa* target, const char16_t* text) {
   pfa place;
   int32_t status = pfa_copy_loc_parts(dir, &place);
@@ -66,8 +68,8 @@ bool haveSameRoot(pfa* dir, pfa* target) {
   return pfa_has_part(dir, PFA_PART_LOC3) || !pfaloc_is_local_filesystem(dir);
 }
 
-// Returns the relative path between two folders: "../../x/" from "/a/b/c/" to "/a/x/". The
-// comparison respects case, since folders whose names differ only in case may both exist.
+// Returns the relative path between two folders: "../../x/" from "/a/b/c/" to "/a/x/". Names that
+// differ only in case are different folders here, since both may exist.
 std::u16string wayBetween(View from, View to) {
   std::u16string a(from);
   if (!a.ends_with(u'/')) a += u'/';
@@ -92,7 +94,8 @@ bool areSameOrLocal(const pfa* a, const pfa* b, int32_t part, const char16_t* ow
   return pfa_part_compare_text_nocase(pfa_has_part(a, part) ? a : b, part, own, -1) == 0;
 }
 
-// Completes a name such as C:x, which is relative to the current folder of drive C.
+// Makes a name such as C:x absolute. It is relative to the current folder of drive C. Returns a
+// pfaStatus.
 int32_t rootInDrive(pfa* file) {
   const char16_t letter = pfaPartView(file, PFA_PART_LOC2).front();
   const int32_t drive = pfafs_drive_number(letter);

@@ -11,7 +11,8 @@ namespace {
 
 using View = std::u16string_view;
 
-// Makes "INSTANCE<GENERIC>", or an empty text if that is too long.
+// Joins the names of a variant and of the generic model that it belongs to: M8 and BOLT become
+// "M8<BOLT>". `name` becomes empty if that is too long.
 void join(View instance, View generic, pfaText& name) {
   const size_t length = instance.size() + generic.size() + 2;
   name[0] = 0;

@@ -5,7 +5,9 @@ namespace {
 
 using View = std::u16string_view;
 
-// Stores name, extension and version. For a folder, `tail` holds its last name.
+// Stores the name, extension and version of a file in the caller's buffers. `tail` is the last name
+// of a path, split into these parts. With `splitsFamily`, a name such as M8<BOLT>, which means the
+// variant M8 of the model BOLT, is split into these two names, too.
 void giveTail(const pfaTail& tail, bool splitsFamily, const pfaComponents& results) {
   View instance, name = tail.name;
   if (splitsFamily) pfaSplitFamily(tail.name, &instance, &name);
@@ -16,8 +18,8 @@ void giveTail(const pfaTail& tail, bool splitsFamily, const pfaComponents& resul
   if (results.version) *results.version = tail.version;
 }
 
-// Cuts the last name off a folder such as C:\parts\bolts\ and returns it. Returns an empty text for
-// a root.
+// Removes the last name from the path of a folder such as C:\parts\bolts\ and returns it, here
+// "bolts". Returns an empty text for a root.
 View takeLastFolder(View* place) {
   if (place->empty()) return View();
   const size_t end = place->size() - 1;

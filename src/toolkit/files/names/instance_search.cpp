@@ -8,13 +8,16 @@
 
 namespace {
 
-// Searches `folder` for the file of a record that has no location yet.
+// Searches `folder` for the file that the file record `file` names. `hint` is passed on to the
+// place where the folder is kept, such as a server. On success the record names the file that was
+// found.
 bool isIn(pfa* folder, pfa* file, const char16_t* hint) {
   return pfa_is_valid(folder) && pfa_library_search(folder, file, hint) == 0;
 }
 
-// If `folder` lies in one of the server's two spaces (workspace and common space), searches the
-// other one.
+// A server keeps files in two spaces, the user's workspace and the common space. If `folder` lies
+// in one of them, searches the other one for the file that the file record `file` names, and
+// returns whether it is there. `hint` is passed on to the server.
 bool isInOtherSpace(pfa* folder, pfa* file, const char16_t* hint) {
   pfaScratch other;
   return pfa_other_pdm_space(folder, &other) && isIn(&other, file, hint);

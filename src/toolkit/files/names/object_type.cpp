@@ -57,7 +57,8 @@ struct Table {
     }
   }
 
-  // The order among equal extensions: built-in types in their order, then registered ones.
+  // Several types can have the same extension. Returns a value by which they are sorted: built-in
+  // types come first, in the order of their table, then those that were registered later.
   static std::pair<bool, int64_t> rank(const obj_type* type) {
     const bool isRegistered = type->type > kBeforeRegistered;
     return {isRegistered, isRegistered ? type->type : type - rows};
@@ -82,7 +83,7 @@ struct Table {
   const char* keep(std::string text) { return texts.insert(std::move(text)).first->c_str(); }
 };
 
-// Null before the first use and after the end of the module.
+// The table of all object types. Null before the first use, and after the toolkit was unloaded.
 constinit std::atomic<Table*> made = nullptr;
 
 Table& table() {

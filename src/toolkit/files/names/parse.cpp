@@ -22,7 +22,8 @@ void clearPlace(pfa* file) {
   }
 }
 
-// Prepares a record for a new name. The encoding of its stream and the location type are kept.
+// Empties a file record before another name is parsed into it. Kept are the encoding of its text,
+// and the kind of place where the file is, such as the local disk.
 void forgetName(pfa* file) {
   pfa_release(file);
   file->tag = pfa::kTag;
@@ -43,7 +44,8 @@ int32_t putTail(pfa* file, const pfaTail& tail) {
   return PFA_E_NO_ERROR;
 }
 
-// Converts a narrow name and passes it to a function for wide names.
+// Converts a name of type char to 16-bit characters, passes it to the function `parse`, and returns
+// the result. Returns PFA_E_INVALID_INPUT for a name that is null or too long.
 template <class Parse>
 int32_t parseNarrow(const char* name, Parse parse) {
   char16_t wide[sizeof(pfaLongNarrow)];
@@ -51,7 +53,8 @@ int32_t parseNarrow(const char* name, Parse parse) {
   return parse(str_to_wstr(wide, name));
 }
 
-// Resolves a relative name against the folder `base`; if `base` is a file, against its folder.
+// Makes the relative name in `file` absolute, starting from the folder `base`, or from the folder
+// that contains `base` if that is a file. Returns a pfaStatus.
 int32_t completeFrom(pfa* base, pfa* file) {
   pfaScratch folder;
   if (!pfa_is_dir(base)) {
@@ -133,8 +136,9 @@ int32_t parse_to_pfa(pfa* file, int32_t location, const char* name) {
 
 // ---- Names that a user typed
 
-// Completes the record after the text is parsed: resolves a relative name, and finds out whether it
-// is a folder.
+// Completes a file record after its text was parsed: makes a relative name absolute, and finds out
+// whether the name is that of a folder. `mode` says how to find that out (PFA_PARSE_...). Returns a
+// pfaStatus.
 static int32_t settle(pfa* file, pfa* base, int32_t mode) {
   const bool isRelative = !pfa_is_rooted(file) && !pfafs_is_drive_relative(file);
   if (isRelative && pfa_has_location(base, nullptr)) {

@@ -20,7 +20,8 @@ std::u16string nameOf(const std::string& bytes) {
   return plat::ToUtf16(bytes.c_str());  // up to the first zero byte
 }
 
-// Parses a name, writes it, and checks that parsing the result gives the same name.
+// Parses a name, writes the result as a text, and checks that parsing this text gives the same
+// name.
 void parseWhole(const std::string& bytes) {
   const std::u16string name = nameOf(bytes);
   pfaScratch file, again;

@@ -9,6 +9,8 @@
 #include "toolkit/files/names/parse.h"
 #include "toolkit/network/host_info.h"
 
+// The forms in which folders are written:
+//
 //   C:\dir\  C:dir\  \dir\  dir\          as users write them
 //   ///C/dir/  ///C|dir/  /////HOST///C/  the same on every system
 //   HOST:/dir/  \\HOST\c$\dir\            on a named computer
@@ -96,7 +98,8 @@ std::optional<Place> findPlaceByColon(View name, size_t colon) {
   return place;
 }
 
-// Parses \\HOST\c$\dir. Other network shares are refused, because they are no folders of a drive.
+// Splits \\HOST\c$\dir, a folder on drive C of a computer, into its parts. Returns nothing for
+// other network shares, because they aren't folders of a drive.
 std::optional<Place> findDriveShare(View name) {
   Place place;
   if (name.size() == 2) return place;
@@ -127,7 +130,8 @@ bool isThisComputer(View host) {
   return btk_computer_name(&name) && ascii_stricmp(name, plat::ToUtf8(host).c_str()) == 0;
 }
 
-// Appends all pieces to a buffer, or none if they don't fit.
+// Appends all pieces to the text in `buffer`, or none if they don't fit. `fill` is the length of
+// the text, and `room` the size of the buffer. Returns a pfaStatus.
 int32_t append(std::initializer_list<View> pieces, char16_t* buffer, int16_t* fill, uint32_t room) {
   size_t length = *fill;
   for (const View piece : pieces) length += piece.size();
@@ -139,8 +143,8 @@ int32_t append(std::initializer_list<View> pieces, char16_t* buffer, int16_t* fi
 
 // ---- Recognising names
 
-// Sets the folder part from a text. `taken` gets the length of the folder in `text`; if it is null,
-// the whole text is the folder.
+// Sets the folder of a file record from the start of a path. `taken` gets the length of the folder
+// within `text`. If `taken` is null, the whole text is the folder. Returns a pfaStatus.
 int32_t claimFolder(pfa* file, View text, size_t* taken) {
   pfaText folder;
   View rest;
@@ -218,8 +222,8 @@ int32_t claimStandardStream(pfa* file, const char16_t* text, const char16_t*, in
 
 // ---- Writing names
 
-// Whether a relative folder needs "./" in front, since a name such as "b:" would be read as a host
-// or a drive.
+// Returns whether a relative folder has to be written with "./" in front, because a name such as
+// "b:" would be read as a computer or a drive.
 bool needsMark(View folder) {
   const std::optional<Place> place = findPlace(folder, folder.find(u':'));
   return !place || place->folder != 0;
@@ -242,8 +246,9 @@ int32_t writeFileSystem(pfa* file, char16_t* buffer, int16_t* fill, uint32_t roo
                 fill, room);
 }
 
-// Writes the folder in the form that is the same on every system. A relative folder after a host or
-// device begins with '|' instead of '/'.
+// Writes the folder of a file in the form that is the same on every system. `hasPlace` says that a
+// computer or drive was written before; a relative folder after it begins with '|' instead of '/'.
+// `fill` is the length of the text in `buffer`, and is updated. Returns a pfaStatus.
 int32_t writeNeutralFolder(pfa* file, bool hasPlace, char16_t* buffer, int16_t* fill,
                            uint32_t room) {
   pfaText folder = {};
@@ -384,8 +389,8 @@ int32_t pfaTidyFolder(View text, pfaText& folder) {
   for (size_t i = 0; i < text.size(); i++) {
     const bool beginsName = i == 0 || isSeparator(i - 1);
     if (beginsName && text[i] == u'.' && isSeparator(i + 1)) {
-      // Skips the "." with its separators, so that a name after it isn't taken for one below the
-      // root.
+      // A name that is just "." is left out, with the separators after it. If they remained, "./a"
+      // would become "/a", which begins at the root.
       while (isSeparator(i + 1)) i++;
     } else if (!isSeparator(i)) {
       folder[fill++] = text[i];

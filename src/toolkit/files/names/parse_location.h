@@ -7,8 +7,9 @@
 
 #include "toolkit/files/pfa.h"
 
-// Registers the methods for names of PFA_STD_FILESYSTEM, PFA_STDIO or PFA_UNC, while the row of
-// that type is open.
+// Registers the functions that read and write names of files. `type` is the kind of place where the
+// files are kept: PFA_STD_FILESYSTEM, PFA_STDIO or PFA_UNC. Call it between
+// pfa_loc_register_setup(type) and pfa_loc_register_setup(0).
 void pfafs_register_names(int32_t type);
 
 // ---- Drives
@@ -21,11 +22,11 @@ bool pfafs_add_default_drive(pfaText& name, pfa* base);
 
 // ---- Folders
 
-// Changes separators to '/', removes doubled ones and ".", and adds a '/' at the end.
-// PFA_E_INVALID_INPUT: the result is too long.
+// Tidies the path of a folder: changes separators to '/', removes doubled ones and ".", and adds a
+// '/' at the end. Returns PFA_E_INVALID_INPUT if the result is too long.
 int32_t pfaTidyFolder(std::u16string_view text, pfaText& folder);
 
-// Removes each ".." together with the name before it. Returns whether there was one.
+// Removes each ".." in a path, together with the name before it. Returns whether there was one.
 bool wpath_collapse_dotdot(char16_t* path);
 
 int32_t pfa_get_dir_wpath(pfa* file, pfaText& buffer);  // in the system's form: \a\b\.

@@ -15,7 +15,9 @@ bool isLowerCase(View text) {
   return std::all_of(text.begin(), text.end(), [](char16_t c) { return btk_towlower(c) == c; });
 }
 
-// Determines the object type of a split name, and whether it is the name of an instance.
+// Determines the object type of a name that was split, and whether it is that of a variant of a
+// model, such as M8<BOLT>. Files of some types have names in lower case. With `onlyLowerCase`, a
+// name with upper-case letters doesn't get such a type.
 void findType(pfaTail* tail, bool onlyLowerCase) {
   if (tail->name.empty() || tail->ext.empty()) return;
   pfaText ext;
@@ -39,8 +41,8 @@ void findType(pfaTail* tail, bool onlyLowerCase) {
   tail->objectType = type;
 }
 
-// Positions of the separators. `bar` is the '|' before a text version. Two '|' in a row belong to
-// the name, and so does every later one.
+// The positions of the characters at which a name is split. `bar` is that of the '|' before a
+// version that is a text. Two '|' in a row belong to the name, and so does every later one.
 struct Marks {
   size_t bar = kNone, dot = kNone, dotBefore = kNone;
 };

@@ -10,7 +10,7 @@ namespace {
 
 using View = std::u16string_view;
 
-// Remembers the name of a record, to restore it when a change fails.
+// Remembers the name in a file record, and restores it when a change fails.
 class NameKeeper {
  public:
   explicit NameKeeper(pfa* file) : file_(file), before_(*file) {}
@@ -36,7 +36,8 @@ int32_t typeOfExt(const pfa* file) {
   return isOther ? int32_t{OBJ_TYPE_PLAIN} : type;
 }
 
-// The type of a file named INSTANCE<GENERIC>; OBJ_TYPE_PLAIN for any other name.
+// If the file's name is that of a variant of a model, such as M8<BOLT>, returns its object type.
+// Returns OBJ_TYPE_PLAIN for any other name.
 int32_t typeOfInstance(const pfa* file) {
   const int32_t type = typeOfExt(file);
   View instance, generic;
@@ -56,8 +57,9 @@ bool hasRestrictedName(const pfa* file) {
          name_has_invalid_char_cur(name);
 }
 
-// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. Fails if the name is too long for a
-// model.
+// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. `type` is the object type that the
+// file will have. Fails if it is that of a model and the name has more than 31 characters. Returns
+// a pfaStatus.
 int32_t dirToFileName(pfa* file, int32_t type) {
   constexpr size_t kLongestModelName = 31;
   int32_t part = -1, start = 0, end = 0;
@@ -74,7 +76,7 @@ int32_t dirToFileName(pfa* file, int32_t type) {
 }
 
 // Turns the file C:\parts\bolt into the folder C:\parts\bolt\, without changing the case of its
-// name.
+// name. Returns a pfaStatus.
 int32_t fileToDir(pfa* file) {
   pfaText name;
   int32_t status = pfa_get_full_name_low(file, name, false, PFA_WHOLE_FILE);

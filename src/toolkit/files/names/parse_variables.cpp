@@ -10,8 +10,9 @@ namespace {
 
 constexpr size_t kMostBytes = 4 * kPfaRoom;  // with the terminating zero
 
-// Replaces each $NAME; the variable's name ends at a separator, a '.' or a ']'. Unknown variables
-// are left unchanged. Values are not searched for further variables.
+// Replaces each $NAME by the value of that environment variable. Returns false if the result is too
+// long. The variable's name ends at a separator, a '.' or a ']'. Unknown variables are left
+// unchanged. Values are not searched for further variables.
 bool replaceVariables(std::string* text) {
   std::string result;
   for (size_t at = 0; at < text->size();) {

@@ -54,7 +54,9 @@ std::u16string versionText(int32_t version) {
   return version == 0 ? u"" : plat::ToUtf16("." + std::to_string(version));
 }
 
-// The folder with a separator at its end. "" if no location recognises it.
+// Returns the path of a folder with a separator at its end, or "" if the path isn't valid.
+// `location` is the type of location that the path belongs to, such as the local disk, or -1 for
+// any.
 std::u16string wholeFolder(std::u16string_view folder, int32_t location) {
   if (folder.empty() || isDelimiter(folder.back())) return std::u16string(folder);
   pfaScratch record;

@@ -13,7 +13,9 @@
 
 namespace {
 
-// Allocates a record and calls `fill` with it. Returns null when `fill` fails.
+// Creates a file record and calls the function `fill` with it. If `fill` fails, frees the record
+// and returns null. With `keepsCase`, names that are read into the record from a folder keep their
+// upper and lower case.
 template <class Fill>
 pfa* allocate(bool keepsCase, Fill fill) {
   pfa* file = nullptr;

@@ -35,7 +35,8 @@ int32_t compareNoCase(std::u16string_view part, std::u16string_view text) {
   return 0;
 }
 
-// Adapts the positions of the parts after `part` has become longer by `difference`.
+// Moves the boundaries of the parts of a name, after the text of `part` has become longer by
+// `difference` characters.
 void moveRanges(pfa* file, int32_t part, int32_t difference) {
   file->parts[part].end += static_cast<int16_t>(difference);
   for (int32_t i = part + 1; i < PFA_PARTS; i++) {

@@ -34,7 +34,10 @@ const char* nameOf(int32_t method) { return kPfaMethods[method].name.data(); }
 
 int32_t noAccess(pfa*, int32_t, int32_t) { return 0; }
 
-// Opens a row for registration. On success the registry stays locked until the row is closed.
+// A location type is a kind of place for files, such as the local disk. Begins to register
+// functions for the type `type`. Locks the table of all types, which stays locked until
+// pfa_loc_register_setup(0) is called, and returns 1. If there is no such type, or isAllowed()
+// returns false, locks nothing and returns 0.
 template <class Check>
 int32_t openRow(const char* routine, int32_t type, Check isAllowed) {
   if (!isType(type) || type == PFA_NO_LOCATION) {
@@ -74,8 +77,9 @@ bool canInherit(const char* routine, int32_t type, int32_t from) {
   return false;
 }
 
-// Registers the location types of this library. Called before the first access to the table, so
-// that other types can inherit from them.
+// Registers the kinds of places for files that the toolkit itself supports, such as the local disk.
+// This has to happen before the table is used for the first time, since other kinds can take over
+// functions from them.
 void registerOwnTypes() {
   btkCallOnce(
       &ownTypes, nullptr,

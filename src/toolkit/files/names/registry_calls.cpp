@@ -77,7 +77,9 @@ bool pfa_loc_is_transient(pfa* file) {
 int32_t pfa_loc_get_versioning(pfa* file) { return pfaloc_call_F(file, PfaLocGetVersioning); }
 
 bool pfa_loc_versioning_on(pfa* file) {
-  // True for PFA_NO_METHOD as well, whose lowest bit is set.
+  // The lowest bit says whether the place where the file is kept has numbered versions of files. If
+  // that place can't tell, the number is PFA_NO_METHOD, which is -1. Its lowest bit is set, too, so
+  // the answer is then true.
   return pfa_is_valid(file) && (pfa_loc_get_versioning(file) & 1);
 }
 

@@ -41,7 +41,8 @@ constinit std::atomic<int32_t> openRemoteFiles = 0;
 constinit bool checksNames = true;
 constinit char preferredSpace[kPreferredRoom] = "";
 
-// The file that an indirect name stands for; null if unknown.
+// Returns the file that an indirect name (pfainame://key) stands for, which only the host program
+// knows. Returns null if it doesn't know the file.
 pfaOwner realFile(pfa* file) {
   pfa* real = nullptr;
   return pfaOwner(pfainame_get_real_pfa(file, &real) == 0 ? real : nullptr);
@@ -58,7 +59,8 @@ int32_t spaceText(const char16_t* name, pfaText& text) {
   return PFA_E_NO_ERROR;
 }
 
-// Remembers every answer, because looking up a host name may take seconds.
+// Returns whether `name` is a name of this computer. Each answer is remembered, because looking up
+// a host name may take seconds.
 bool isThisComputer(const std::string& name) {
   static std::mutex lock;
   static std::map<std::string, bool> known;
@@ -281,7 +283,8 @@ int32_t pfa_properties_url(pfa* file, pfaLongNarrow& url) {
 int32_t pfa_update_remote_count(pfa* file, bool opens) {
   if (!pfa_is_valid(file)) return openRemoteFiles;
   if (opens) {
-    // Files on the disks of this machine aren't counted; network drives have the type PFA_UNC.
+    // Files on the disks of this machine don't count as remote. Files on network drives do; they
+    // have the location type PFA_UNC.
     const pfa* const place = pfa_is_rooted(file) ? file : pfa_get_cur_dir();
     if (!place || place->location == PFA_STD_FILESYSTEM || place->location == PFA_STDIO) {
       return openRemoteFiles;

@@ -15,7 +15,8 @@ using pfaShortText = char16_t[32];
 [[nodiscard]] int32_t pfa_put_device_a(pfa* file, const char* device);
 [[nodiscard]] int32_t pfa_set_dir_path_a(pfa* file, const char* path);
 
-// PFA_E_NOT_VALID: the location has no host or device.
+// The four functions below get the names of the file's computer and drive. They return
+// PFA_E_NOT_VALID if the location has no such part.
 [[nodiscard]] int32_t pfa_get_host(pfa* file, pfaShortText& host);
 [[nodiscard]] int32_t pfa_get_host_a(pfa* file, pfaNarrow& host);
 [[nodiscard]] int32_t pfa_get_device(pfa* file, pfaShortText& device);
@@ -26,8 +27,8 @@ using pfaShortText = char16_t[32];
 struct pfaSplitName {
   char16_t name[80];
   char16_t ext[10];
-  // The folder without the drive for the local disk; for other locations, the text of the whole
-  // location.
+  // For a file on the local disk, its folder without the drive. For other locations, everything
+  // that says where the file is.
   pfaText path;
   char16_t device[20];
   char16_t host[80];
@@ -37,9 +38,10 @@ struct pfaSplitName {
 [[nodiscard]] int32_t pfa_to_split_name(pfa* file, pfaSplitName* split);
 [[nodiscard]] int32_t pfa_from_split_name(const pfaSplitName& split, pfa* file);
 
-// ---- Splitting into narrow texts. If name or extension are too long for their fields, they are
-// appended to the path
+// ---- Splitting into narrow texts
 
+// The parts of a name as texts of type char. If the name or the extension is too long for its
+// field, it is appended to the path.
 struct pfaNameTexts {
   char loc1[32], loc2[32], path[256], name[32], ext[4];
 };

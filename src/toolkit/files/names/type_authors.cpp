@@ -7,8 +7,8 @@
 
 namespace {
 
-// "TARN" occurs twice; looking it up always gives 1. The number 3 is used only in the table of
-// object types.
+// The programs that write files; the index is the author's number. "TARN" occurs twice, and looking
+// it up always gives 1. The number 3 is used only in the table of object types.
 constexpr const char* kAuthors[] = {"",      "TARN",  "CAD2",  "TARN", "CAD4",  "CAD5",
                                     "CAD6",  "CAD7",  "CAD8",  "PDM9", "CAD10", "CAD11",
                                     "CAD12", "CAD13", "CAD14", "XML15"};
@@ -19,8 +19,10 @@ enum Author : int32_t {
   kManaged = 9,  // types of its documents follow from the type word, never from the extension
 };
 
-// `refined` replaces `type`, which was found by the extension, if the file's author and type word
-// match. Author 0 matches every author, a null `word` every word.
+// A rule for finding the object type of a file. Several programs use the same extension, so the
+// extension alone gives only `type`. The real type is `refined` if the file was written by the
+// program `author` and its description contains `word`. Author 0 matches every program, and a null
+// `word` every description.
 struct Refinement {
   int32_t type, author;
   const char* word;

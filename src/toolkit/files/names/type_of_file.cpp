@@ -88,7 +88,7 @@ pfa* pfa_alloc_parsed_via_narrow(const char16_t* name) {
   return name && *name ? pfa_alloc_parsed(plat::ToUtf8(name).c_str()) : nullptr;
 }
 
-// The object type that belongs to the extension of a name.
+// Returns the object type that belongs to the extension of a name.
 static int32_t typeOfName(const char16_t* name) {
   const pfaOwner file(pfa_alloc_parsed_w(name));
   pfaText ext;
@@ -136,7 +136,8 @@ pfa* pfa_alloc_wfile_of_type(const char16_t* name, int32_t type) {
 
 namespace {
 
-// Stored with the number, so that subclass 0 differs from no subclass.
+// A file can have a subclass, a number that says more about its type. It is stored together with
+// this bit, so that the number 0 differs from having no subclass.
 constexpr uintptr_t kHasSubclass = uintptr_t{1} << 32;
 
 void** subclassSlot(pfa* file, bool creates) {

@@ -6,8 +6,8 @@
 
 int32_t pfa_get_obj_type(const pfa* file);  // OBJ_TYPE_ALL for an invalid record
 
-// Changes the type, but not the name. Fails with PFA_E_ERROR if the two types have different
-// extensions.
+// Changes the object type of a file record, but not its name. Fails with PFA_E_ERROR if files of
+// the two types have different extensions.
 int32_t pfa_put_obj_type_keep_ext(pfa* file, int32_t type);
 
 int32_t pfa_put_name_a(pfa* file, const char* name);
@@ -18,15 +18,17 @@ inline int32_t pfa_name_len(const pfa* file) { return pfa_part_len(file, PFA_PAR
 
 // ---- Creating records. Null on failure
 
-// Adds the type's extension to the name, unless the name has it or the extension of another type.
-// With OBJ_TYPE_ALL or OBJ_TYPE_PLAIN, the name's own extension decides the type.
+// Creates a file record for a file of the given type. The type's extension is added to `name`,
+// unless the name ends with it or with the extension of another type. With OBJ_TYPE_ALL or
+// OBJ_TYPE_PLAIN, the name's own extension decides the type.
 pfa* pfa_alloc_wfile_of_type(const char16_t* name, int32_t type);
 pfa* pfa_alloc_parsed_via_narrow(const char16_t* name);  // also null for an empty name
 
-// ---- Subclass: a number that divides files of one type further. Locations find it without opening
-// the file
+// ---- Subclass: a number that divides files of one type further, known without opening them
 
-// Also sets the number for the attached record of an instance.
+// Stores a number in the file record of a file that says more about its type than the object type
+// does (the subclass). If the record of a variant of the model is attached to `file`, that record
+// gets the number, too. Returns a pfaStatus.
 int32_t pfa_put_subclass(pfa* file, int32_t subclass);
 bool pfa_has_subclass(pfa* file);
 int32_t pfa_get_file_subclass_quickly(pfa* file, int32_t* subclass);

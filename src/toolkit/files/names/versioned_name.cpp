@@ -14,7 +14,8 @@ namespace {
 using View = std::u16string_view;
 constexpr View kSeparators = u"\\/";
 
-// Cuts the first `end` characters off the text and returns them; everything if the text is shorter.
+// Removes the first `end` characters from the text and returns them, or everything if the text is
+// shorter.
 View takeUpTo(View* text, size_t end) {
   const View taken = text->substr(0, end);
   text->remove_prefix(taken.size());

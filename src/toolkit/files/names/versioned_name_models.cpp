@@ -30,7 +30,9 @@ struct Parsed {
   int32_t version = 0;
 };
 
-// Splits a name. A name without special characters isn't parsed, since it has no other parts.
+// Splits a file name into folder, name, extension and version. A name without special characters,
+// such as "bolt", has only one part, so it is simply copied. Returns false if the name is null or
+// can't be split.
 bool parse(const char* routine, const char16_t* name, Parsed* parsed) {
   if (!name) return false;
   if (!name_has_special_char(name) && View(name).size() < kPfaRoom) {
@@ -194,8 +196,9 @@ struct FamilyResults {
   const char16_t **folder, **instance, **generic, **ext, **version;
 };
 
-// Fills the results for a name with a family. `rest` is the name without brackets; texts->generic
-// holds what was between them.
+// Stores the parts of a name such as M8<BOLT>.prt, which means the variant M8 of the model BOLT,
+// for the caller. `rest` is the name without the brackets, M8.prt; texts->generic holds what was
+// between them, BOLT. Returns a btkNameStatus.
 int32_t giveFamily(const char16_t* rest, Texts* texts, const FamilyResults& results) {
   const int32_t status = parseTexts(rest, texts);
   if (status != 0) return status;
@@ -227,7 +230,8 @@ int32_t parse_filename(const char16_t* name, const char16_t** folder, const char
   return BTK_NAME_OK;
 }
 
-// Splits a name. Searches for the brackets from position `start` on.
+// Splits a name such as M8<BOLT>.prt, which means the variant M8 of the model BOLT, into its parts.
+// Searches for the brackets from position `start` on. Returns a btkNameStatus.
 static int32_t parseFamily(const char16_t* name, size_t start, const FamilyResults& results) {
   static thread_local Texts texts;
   for (const char16_t** const result :
@@ -313,8 +317,9 @@ int32_t build_family_name_for_type(const char16_t* instance, const char16_t* gen
   return build_family_name(nullptr, instance, generic, ext.c_str(), nullptr, name);
 }
 
-// Makes the name of the generic model's file. Fails if the name can't be split, because the folder
-// alone would mean another file.
+// Writes the name of the file that holds the generic model: for M8<BOLT>.prt that is BOLT.prt. The
+// name BOLT must have less than `limit` characters. Fails if the name can't be split, because the
+// folder alone would mean another file. Returns a btkNameStatus.
 static int32_t genericFile(const char16_t* name, int32_t limit, char16_t* file) {
   pfaText folder, generic, ext, version;
   const int32_t status = generic_parse_filename_buffer(name, folder, kPfaRoom, nullptr, 0, generic,

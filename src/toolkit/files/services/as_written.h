@@ -4,14 +4,14 @@
 
 #include "toolkit/files/pfa.h"
 
-// Parses the name without replacing variables. Returns a new record, or null if the name can't be
-// parsed.
+// Returns a new file record for a name, without replacing $NAME or ~ in it. Returns null if the
+// name can't be parsed.
 pfaOwner pfaAsWritten(const char16_t* name);
 
-// Whether a file with exactly the record's name exists. If so, the record means only that file from
-// now on (PFA_LISTED).
+// Returns whether a file with exactly the file record's name exists. If so, the record means only
+// that file from now on (PFA_LISTED), and no file whose name differs in case.
 bool pfaMeansAsSpelt(pfa* file);
 
-// Returns a record for the file with exactly this name. If there is none, parses the name as one
-// that a user typed.
+// Returns a file record for the file with exactly this name. If there is none, parses the name as
+// one that a user typed.
 pfaOwner pfaExistingFile(const char16_t* name);

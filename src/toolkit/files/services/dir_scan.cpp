@@ -18,7 +18,8 @@ constexpr int32_t kBlocks = 41, kBlockStep = 5000;
 
 std::recursive_mutex lock;  // recursive, since filters may call allocate_zem_dirent
 
-// Memory for the entries. Each block is larger than the one before. The first block is never freed.
+// The memory in which the names are stored. Each block is larger than the one before, and the first
+// one is never freed.
 char* blocks[kBlocks];
 int32_t current = -1;
 char* next;  // where the next entry is stored
@@ -85,7 +86,7 @@ struct Scan {
   bool hasRoom = true;
 };
 
-// Adds an entry if the filter accepts it. False when there is no memory left.
+// Adds a name to the result if the filter accepts it. Returns false when there is no memory left.
 bool add(const std::string& name, const Scan& scan) {
   constexpr size_t kLongest = 116;
   if (name.empty() || name.size() > kLongest) return true;
@@ -103,7 +104,8 @@ bool add(const std::string& name, const Scan& scan) {
 int32_t takeName(pfa*, const char16_t* name, int32_t, void* context, pfa*) {
   auto* const scan = static_cast<Scan*>(context);
   scan->hasRoom = scan->hasRoom && add(plat::ToUtf8(name), *scan);
-  // Rejects the entry, so that no record is made, which might be too small for the whole path.
+  // Rejecting the entry here keeps the caller from making a file record for it, which might be too
+  // small for the whole path.
   return 1;
 }
 

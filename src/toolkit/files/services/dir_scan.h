@@ -17,26 +17,31 @@ struct __attribute__((packed)) zem_dirent {
 };
 static_assert(sizeof(zem_dirent) == 120);
 
-// A filter returns non-zero to keep the entry. It must not scan a folder, nor wait for a thread
+// Decides which names of a folder are listed: returns non-zero to keep `name`. `first` and `second`
+// are what was passed to zem_scandir. The function must not scan a folder, nor wait for a thread
 // that does.
 using scandir_filter_fn = int32_t(const char16_t* dir, const char16_t* name, void* first,
                                   void* second);
-// `a` and `b` point to elements of the result (zem_dirent**)
+// Compares two names for sorting, like a function for qsort. `a` and `b` point to elements of the
+// result, which are zem_dirent*. The third argument is always null.
 using scandir_compare_fn = int32_t(const void* a, const void* b, void* null);
 
-// Scans a folder and returns the number of entries; `entries` becomes the array. A null or empty
-// `dir` is the current folder, and a folder that doesn't exist is empty. `filter` and `compare` may
-// be null. Returns -1 when the folder can't be read completely. Names of 117 bytes or more are left
-// out.
+// Lists the names in a folder and returns their number; `entries` becomes the array. A null or
+// empty `dir` means the current folder, and a folder that doesn't exist counts as empty. `filter`
+// and `compare` may be null; `first` and `second` are passed to the filter. Names of 117 bytes or
+// more are left out. Returns -1 when the folder can't be read completely.
 int32_t zem_scandir(const char16_t* dir, zem_dirent*** entries, scandir_filter_fn* filter,
                     scandir_compare_fn* compare, void* first, void* second);
 
 // ---- Memory for the entries
 
-// Copies an entry into this memory. Returns null when there is no room left.
+// Copies a name into the memory that holds the names of a listing, and returns the copy. Returns
+// null when there is no room left.
 zem_dirent* allocate_zem_dirent(const zem_dirent* entry);
 
-// Inside the library: same as allocate_zem_dirent, for callers that hold the lock of the scan.
+// Only for use within the toolkit: copies a name into the memory that holds the names of a listing,
+// and returns the copy, or null when there is no room left. The caller must have locked the
+// listing; allocate_zem_dirent does the same and locks it itself.
 zem_dirent* allocate_zem_dirent_low(const zem_dirent* entry);
 int32_t free_zem_dirent_blocks();  // always returns 0
 int32_t dirent_block_size(int32_t block);

@@ -17,8 +17,8 @@ using View = std::u16string_view;
 
 constexpr View kEllipsis = u"...";
 
-// Keeps as many folders as fit, first from the start of the path and then from its end, and
-// replaces the folders between them by "...".
+// Shortens a path to at most `longest` characters. Keeps as many folders as fit, first from the
+// start of the path and then from its end, and writes "..." for those between them.
 std::u16string shorten(View path, size_t longest) {
   const char16_t separator = path.find(u'\\') != View::npos ? u'\\' : u'/';
   size_t tail = path.rfind(separator);
@@ -61,7 +61,7 @@ int32_t mru_short_label(const char16_t* path, char16_t* label, int32_t longest) 
   std::u16string result = shorten(text, room);
   if (result.size() > room) {
     result.resize(room - std::min(room, kEllipsis.size()));
-    // Removes the first half of a surrogate pair.
+    // Don't leave half a character behind: some characters take two UTF-16 units.
     if (!result.empty() && (result.back() & 0xFC00) == 0xD800) result.pop_back();
     result.append(kEllipsis.substr(0, room));
   }

@@ -8,7 +8,8 @@
 // reporting an invalid argument. `label` may be the same buffer as `path`.
 int32_t mru_short_label(const char16_t* path, char16_t* label, int32_t longest);
 
-// Gets the object types in a group, numbered 0 to 5, and returns 0. For another number, returns 100
-// and an empty group.
+// Gets one of six fixed lists of object types. A dialog offers only files of the types in such a
+// list. `group` is the number of the list, from 0 to 5. Returns 0; for another number returns 100
+// and an empty list.
 int32_t obj_type_group(int32_t group, const int32_t** types, int32_t* count);
 bool obj_type_in_group(int32_t group, int32_t type);

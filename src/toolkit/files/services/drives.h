@@ -13,24 +13,26 @@ struct win32_drive_info {
   int32_t mediaType;  // mediaType and formFactor are for removable drives
   int32_t formFactor;
 };
-// This struct is stored in recordings, so its size must not change.
+// Tests replay recordings of the calls of a program, and these contain this struct, so its size
+// must not change.
 static_assert(sizeof(win32_drive_info) == 828);
 
-// Returns 0, or 4 if there is no such drive. The file system of a removable drive is only read with
-// `force`.
+// Gets information about a drive. Returns 0, or 4 if there is no such drive. The file system of a
+// removable drive is only read with `force`, since that may take long.
 int32_t get_drive_info(char letter, win32_drive_info* info, bool force);
 
-// get_win32_drive_info can be recorded and replayed (sandbox/controller.h);
-// get_win32_drive_info_low always asks the system.
+// The two functions below get information about a drive. They return 0, or 4 if there is no such
+// drive. The results of get_win32_drive_info can be recorded and replayed later
+// (sandbox/controller.h); get_win32_drive_info_low always asks the system.
 int32_t get_win32_drive_info(char letter, win32_drive_info* info, bool force);
 int32_t get_win32_drive_info_low(char letter, win32_drive_info* info, bool force);
 
-// Returns the type of medium that a removable drive takes, 0 for a fixed drive. 1 to 22 are numbers
-// of the system; 11 stands for any other medium.
+// Returns the type of medium that a removable drive takes, 0 for a fixed drive. 1 to 22 are the
+// system's numbers for types of media; 11 stands for any medium that has no number of its own.
 int32_t get_removable_media_type(char letter);
-// Returns 3, 5 or 8 inches; -1 for media that aren't diskettes.
+// Returns the size of a diskette in inches: 3, 5 or 8. Returns -1 for other media.
 int32_t media_form_factor(int32_t media);
 
-// Appends the drives that the user's policies don't hide to a growing array. Returns the array's
-// new length.
+// Appends the drives that the user may see to the growing array `drives`, and returns its new
+// length.
 int32_t list_visible_drives(win32_drive_info** drives);

@@ -173,14 +173,16 @@ std::u16string withoutVersion(const std::u16string& name) {
   return ending == u"*" || pfaVersionOfText(ending) != 0 ? name.substr(0, dot) : name;
 }
 
-// Moves all versions of a file. Both names are without a version.
+// Moves all versions of a file: bolt.prt.1, bolt.prt.2 and so on. `from` and `to` are names without
+// a version. Returns false if there are none, or one can't be moved.
 bool moveVersions(const std::u16string& from, const std::u16string& to) {
   if (zem_get_highest_version(from.c_str()) < 1) return false;
   uint16_t* versions = nullptr;
   zem_get_all_versions(from.c_str(), &versions, 0, 0);
   bool isDone = versions != nullptr;
   for (int32_t before = 0; const int32_t version : xar_elements(versions)) {
-    // Version 1 is listed twice if it exists with and without its number.
+    // Version 1 is in the list twice if both "bolt.prt" and "bolt.prt.1" exist. Skip the second
+    // one.
     if (version == before) continue;
     before = version;
     std::u16string source = numbered(from, version);

@@ -32,16 +32,18 @@ int32_t set_cur_dir_w(const char16_t* dir);
 
 // ---- Changes
 
-// Creates a folder with the owner, group and permissions of the folder that contains it. `unlocks`:
-// makes that folder writable for a moment if it is read-only. Returns 1 on success, 0 when no
-// folder was created, and -1 when it was created but owner or permissions couldn't be set.
+// Creates a folder with the owner, group and permissions of the folder that contains it. With
+// `unlocks`, a read-only containing folder is made writable for a moment. Returns 1 on success, 0
+// when no folder was created, and -1 when it was created but owner or permissions couldn't be set.
 int32_t make_dir_like_parent_w(const char16_t* dir, bool unlocks);
 
 // Moves a folder. An existing folder `to` is replaced; if the move fails, it is kept. Returns a
 // pfaStatus.
 int32_t move_dir_by_name(const char* from, const char* to);
 
-// Return 1 when everything was removed, else 0. `force` also removes read-only files.
+// The functions below remove a folder with everything in it, or only what is in it. Without
+// `recursive`, remove_dir_by_name only removes an empty folder. They return 1 when everything was
+// removed, else 0. `force` also removes read-only files.
 int32_t remove_dir_by_name(const char* dir, bool force, bool recursive);
 int32_t remove_dir_tree(const char* dir, bool force);
 int32_t remove_dir_tree_w(const char16_t* dir, bool force);

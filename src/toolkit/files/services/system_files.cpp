@@ -19,7 +19,8 @@ int32_t zemdevtest_get_header(const char* fileName, char** header, uint32_t* siz
   int32_t got = 0;
   const int32_t read = pfa_read_file(file, sizeof(bytes), &got, bytes);
   const int32_t closed = pfa_dispose(&file);
-  // An empty file has an empty header, which is no failure.
+  // The header is the first 80 bytes of the file. PFA_E_QUIT means that the file has ended, so an
+  // empty file has an empty header.
   if (read != PFA_E_NO_ERROR && read != PFA_E_QUIT) {
     dbg_err_order_debug(routine, "pfa_read_file on %s returned %d\n", fileName, read);
     return 0;

@@ -14,5 +14,6 @@ int32_t os_copy_file_w(const char16_t* from, const char16_t* to, int32_t onlyNew
 int32_t os_set_current_dir_w(const char16_t* folder);  // changes the folder of the whole process
 int32_t os_get_current_dir_w(char16_t folder[259]);    // returns the length of the name
 int32_t os_volume_info_w(const char16_t* root, char16_t label[259], char16_t fileSystem[31]);
-// The caller frees the result with free()
+// Returns an unused name for a temporary file in `folder` that begins with `prefix`. The caller
+// frees the name with free().
 char* os_tempnam(const char* folder, const char* prefix);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The folder for temporary files, or "" if it is unknown.
+// Returns the folder for temporary files, or "" if it is unknown.
 std::string temporaryFolder() {
   pfaScratch file;
   pfaText folder;
@@ -25,7 +25,7 @@ std::string temporaryFolder() {
 
 bool isTaken(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
 
-// Makes an unused name with a random number, or "" on failure.
+// Returns an unused name with a random number in it, or "" on failure.
 std::string newName(const char* dir, const char* prefix, const char* ending) {
   constexpr size_t kLongestPrefix = 31;
   constexpr int kTries = 1024;

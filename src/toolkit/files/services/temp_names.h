@@ -9,9 +9,10 @@
 
 #include "toolkit/files/pfa.h"
 
-// Make an unused name. Return 1, or 0 with an empty name. A null `dir` is the folder for temporary
-// files, a null `prefix` means none, and a null `ending` means none, or ".tmp" for
-// temp_file_name_w. A prefix has at most 31 bytes and no separators.
+// The functions below make an unused name for a temporary file. They return 1, or 0 with an empty
+// name. A null `dir` is the folder for temporary files, a null `prefix` means none, and a null
+// `ending` means none, or ".tmp" for temp_file_name_w. A prefix has at most 31 bytes and no
+// separators.
 int32_t temp_file_name_a(const char* dir, const char* prefix, const char* ending,
                          char (&name)[280]);
 int32_t temp_file_name_w(const char16_t* dir, const char16_t* prefix, const char16_t* ending,

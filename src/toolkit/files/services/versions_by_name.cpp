@@ -38,8 +38,8 @@ std::string numbered(const std::string& name, int32_t version) {
 
 bool isThere(const std::string& name) { return btk_access(name.c_str(), 0) == 0; }
 
-// Returns PFA_E_NOT_FOUND when there is no version; other failures mean that the folder couldn't be
-// read.
+// Gets the newest version of a file. Returns PFA_E_NOT_FOUND when there is no version; other
+// failures mean that the folder couldn't be read.
 int32_t newestVersion(const char16_t* name, int32_t* version) {
   const pfaOwner file = pfaAsWritten(name);
   return file ? pfa_get_file_version(file.get(), PFA_NEWEST, version) : int32_t{PFA_E_INVALID_NAME};
@@ -47,7 +47,8 @@ int32_t newestVersion(const char16_t* name, int32_t* version) {
 
 int32_t asNumber(int32_t version) { return version == 0 && unversioned_as_one() ? 1 : version; }
 
-// The name for a new file, with its last part in lower case; "" when it is too long.
+// Returns the name under which a new file is created: the given path with its last name in lower
+// case. Returns "" when it is too long.
 std::string nameToWrite(const char16_t* name) {
   pfaText lower;
   if (View(name).size() >= kPfaRoom || !lower_last_component_w(name, lower)) return "";
@@ -60,8 +61,8 @@ FILE* openToWrite(const std::string& name, const char* mode) {
   return file;
 }
 
-// Creates the next version, and only as a new file: another process may have created it since the
-// folder was read.
+// Creates the next version of a file and opens it. It has to be a new file: if another process has
+// created that version since the folder was read, the version after it is tried.
 FILE* openNext(const char16_t* name, const std::string& mode) {
   const std::string path = nameToWrite(name);
   for (int32_t version = 1; !path.empty(); version++) {
@@ -87,7 +88,7 @@ FILE* openToAppend(const char16_t* name, const char* mode) {
   return openToWrite(numbered(path, std::max(newest, 1)), mode);
 }
 
-// Opens a file for reading. For version 1, tries the file without a number as well.
+// Opens a file for reading, or returns null. If "a.prt.1" doesn't exist, tries "a.prt".
 FILE* openToRead(const std::string& name, const char* mode) {
   if (FILE* const file = btk_fopen(name.c_str(), mode)) return file;
   std::string unnumbered(name.size() + 1, '\0');

@@ -16,14 +16,14 @@
 
 bool name_has_version(const char16_t* name);
 
-// Gets all versions in rising order and returns their number. `versions` becomes a new array, which
-// the caller frees with xar_free, or null if there are none. A file without a number counts as
-// version 1. The last two arguments are unused.
+// Gets all versions of a file in rising order and returns their number. `versions` becomes a new
+// array, which the caller frees with xar_free, or null if there are none. A file without a number
+// counts as version 1. The last two arguments are unused.
 int32_t zem_get_all_versions(const char16_t* name, uint16_t** versions, int32_t, int32_t);
 
-// Returns the highest version, or 0 if there is none. With `takesUnversioned`, a file without a
-// number counts as version 1 while unversioned_as_one() is set. `dir` is the folder of `name`; if
-// it is null, `name` contains the folder.
+// Returns the highest version of a file, or 0 if there is none. With `takesUnversioned`, a file
+// without a version number counts as version 1, unless set_unversioned_as_one(0) was called. `dir`
+// is the folder of `name`; if it is null, `name` contains the folder. `objectType` is unused.
 int32_t zem_get_highest_version_low(const char16_t* name, pfa* dir, int32_t objectType,
                                     bool takesUnversioned);
 int32_t zem_get_highest_version(const char16_t* name);
@@ -33,27 +33,33 @@ int32_t zem_highest_version_a(const char* name);
 
 enum btkVersionWanted : int32_t {
   BTK_VERSION_AS_NAMED = -1,
-  // Mode "w": the next version; "r": the newest; "a": the newest, or version 1.
+  // The mode of opening decides: "w" creates the next version, "r" opens the newest, and "a" opens
+  // the newest, or creates version 1.
   BTK_VERSION_BY_MODE = 0,
 };
-// `version` is a btkVersionWanted, or the number of a version; then `name` must have none.
+// Opens a version of a file. `mode` is that of fopen. `version` is a btkVersionWanted, or the
+// number of a version; then `name` must have none.
 FILE* zem_spg_fopen(const char16_t* name, int32_t version, const char* mode);
 FILE* zem_spg_fopen_a(const char* name, int32_t version, const char* mode);
 
-// Opens the newest version for reading. `opened` gets its name, `version` its number; `version` may
-// be null.
+// Opens the newest version of a file for reading. `opened` gets the name of that version, `version`
+// its number; `version` may be null.
 FILE* zem_spg_try_rol_fopen(const char16_t* name, char16_t* opened, int32_t* version);
 
-// These functions use the name as it stands, without looking for versions.
+// The three functions below open a file. They use its name as it stands: if it has no version
+// number, they don't search for the newest version.
 FILE* versioned_fopen_w(const char16_t* name, const char* mode);
 pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode);  // returns a new record
 int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permission);
 
 // ---- Upper and lower case
 
-// If the file doesn't exist, tries its name and extension in upper and lower case. The record gets
-// the name that was found. Only for locations that distinguish case.
+// Finds a file whose name may be written in another case. If the file itself doesn't exist, its
+// name and extension are tried in upper and lower case, and the file record gets the name that was
+// found. Returns whether there is such a file. Only for places that distinguish upper and lower
+// case, such as the local disk.
 bool find_file_case_variant(pfa* file);
-// Gets the whole name of the existing file. `found` is set even when there is no file, and may be
-// the same buffer as `name`.
+// Gets the whole name of an existing file, in the case in which it is written on disk. If there is
+// no file, returns false, and `found` becomes the whole name in the case in which it was given.
+// `found` may be the same buffer as `name`.
 bool find_existing_file_name(const char16_t* name, char16_t* found);

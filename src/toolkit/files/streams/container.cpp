@@ -26,7 +26,7 @@ pfacChoice* choose = nullptr;  // null: encryption is off
 uint8_t key[kKeyRoom];
 int32_t keyLength = 0;
 
-// The full names of encrypted files.
+// A list of the full names of all encrypted files.
 class FileList {
  public:
   bool has(const std::string& name) const {
@@ -41,8 +41,9 @@ class FileList {
     const std::lock_guard lock(mutex_);
     names_.erase(name);
   }
-  // Replaces the name of a file, or of all files in a folder, after a rename. Files that had the
-  // new name before are removed from the list.
+  // Updates the list of encrypted files after a file or folder was renamed from `from` to `to`. If
+  // the list contained a file with the new name before, that entry is removed, since the file was
+  // replaced.
   void move(const std::string& from, const std::string& to) {
     const std::lock_guard lock(mutex_);
     std::vector<std::string> moved;
@@ -97,8 +98,9 @@ int32_t targetType() {
   return type;
 }
 
-// Decrypts `container` into `scratch`. Fails for a file that isn't encrypted: its contents would be
-// lost when the substitute is written back.
+// Decrypts the file `container` into the temporary file `scratch`. Fails for a file that isn't
+// encrypted: its contents would be lost when the temporary file is written back. Returns a
+// pfaStatus.
 int32_t decipher(pfa* container, pfa* scratch) {
   int32_t status = pfa_fopen_a(container, PFA_AS_NAMED, "rb");
   if (status != 0) return status;
@@ -124,8 +126,9 @@ int32_t moved(int32_t, void*, pfa* from, pfa* to) {
   return 0;
 }
 
-// Listener for copied files: lists the copy as encrypted if its source is. If only one of the two
-// files was opened with PFA_RAW, the copy is listed correctly already.
+// Called after a file was copied: lists the copy as encrypted if the original is. When only one of
+// the two was opened as plain bytes (PFA_RAW), the copy is encrypted or decrypted on the way, and
+// is listed correctly already. Always returns 0.
 int32_t copied(int32_t, void*, pfa* from, pfa* to) {
   const bool isByDisk = from->location == PFA_STD_FILESYSTEM && to->location == PFA_STD_FILESYSTEM;
   const bool isSame = isByDisk || pfa_has_flag(from, PFA_RAW) == pfa_has_flag(to, PFA_RAW);
@@ -152,7 +155,8 @@ int32_t pfac_open(pfa* file, const char* mode, pfa** substitute) {
   const bool isThere = pfa_access(container.get(), 0);
   const std::string name = nameOf(container.get());
   if (!files().has(name)) {
-    // An existing plain file is encrypted only when it is written anew.
+    // `isNew` says that the file is created or loses its old contents. Only then may it become an
+    // encrypted file; a plain file to which data are added stays plain.
     const bool isNew = isAnew || (has('a') && !isThere);
     if (!isNew || choose(file, name.c_str()) == 0) return PFA_E_NO_ERROR;
   } else if (!isThere && !isAnew && !has('a')) {

@@ -15,29 +15,33 @@
 
 struct pfa;
 
-// Returns non-zero if the new file has to be encrypted.
+// A function of the program that decides which files are encrypted: returns non-zero if the new
+// file has to be.
 using pfacChoice = int32_t(pfa* file, const char* name);
 
-// Switches encryption on. Only the first 32 bytes of the key are used. Call it once, before other
-// threads open files.
+// Switches encryption on. `choice` decides which new files are encrypted. Only the first 32 bytes
+// of the key are used. Call it once, before other threads open files.
 void pfac_init(pfacChoice* choice, const uint8_t* key, int32_t keyLength);
 
-// Sets the list of encrypted files, by full name. The array (memory/array.h) is handed over.
+// Sets the list of encrypted files, by full name. The growing array `names` (memory/array.h) is
+// freed by the toolkit, so the caller must not use it any more.
 void pfac_filelist_set(char** names);
 void pfac_filelist_get(const char*** names);  // gets a new array; its texts belong to the list
 
 bool pfac_is_on();
 bool pfac_has_magic(const char bytes[4]);
 
-// Inside the library: called when a file is opened with `mode`. If the file is encrypted,
-// `substitute` becomes an open file with its plain contents, else null. Any status other than 0
-// means that the file can't be opened.
+// Only for use within the toolkit: called when a file is opened with `mode`. If the file is
+// encrypted, `substitute` becomes another open file with its plain contents, which is read and
+// written instead; otherwise it becomes null. Returns a pfaStatus; if it isn't 0, the file can't be
+// opened.
 int32_t pfac_open(pfa* file, const char* mode, pfa** substitute);
 
-// Inside the library: has to be called after a file or folder was renamed, because encrypted files
-// are listed by name.
+// Only for use within the toolkit: has to be called after a file or folder was renamed, because the
+// toolkit has a list of the names of all encrypted files.
 void pfac_renamed(pfa* from, pfa* to);
 
-// Inside the library: encrypts the contents of a substitute into its real file. Does nothing for
-// other files.
+// Only for use within the toolkit: while an encrypted file is open, its plain contents are in the
+// temporary file `substitute`, which pfac_open has returned. Encrypts them and writes them to the
+// real file. Does nothing for other files. Returns a pfaStatus.
 int32_t pfac_store(pfa* substitute);

@@ -27,7 +27,8 @@ struct Mark {
   int32_t encoding;
   std::string_view bytes;
 };
-// The mark of UTF-32 comes first, because it begins with that of UTF-16.
+// The bytes with which Unicode files begin. UTF-32 is tried first, because its mark begins with
+// that of UTF-16.
 constexpr Mark kMarks[] = {{ENC_UTF32_LE, "\xFF\xFE\0\0"sv},
                            {ENC_UTF32_BE, "\0\0\xFE\xFF"sv},
                            {ENC_UTF16_LE, "\xFF\xFE"sv},
@@ -82,8 +83,10 @@ bool isAscii(std::string_view text) {
   return std::all_of(text.begin(), text.end(), [](char byte) { return (byte & 0x80) == 0; });
 }
 
-// Guesses the encoding of text without a byte order mark: UTF-8, unless the first non-ASCII
-// characters are invalid in UTF-8. Only the first megabyte is searched for them.
+// Guesses the encoding of a file without a byte order mark. `text` is the beginning of the file.
+// The encoding is UTF-8 if the first non-ASCII characters are valid in UTF-8, otherwise that of the
+// user's language. With `mayReadOn`, up to a megabyte of the file is read to find such characters.
+// Returns a pfaStatus.
 int32_t guessEncoding(pfa* file, std::string text, bool mayReadOn, int32_t* encoding) {
   constexpr int kBlocks = 256;
   *encoding = pfa_normalize_encoding(ENC_T_LANG);
@@ -101,8 +104,8 @@ int32_t guessEncoding(pfa* file, std::string text, bool mayReadOn, int32_t* enco
   return PFA_E_NO_ERROR;
 }
 
-// Determines the encoding from the file's first bytes. A terminal or pipe can't go back, so a
-// single line is read there, and kept for the first read.
+// Determines the encoding from the file's first bytes. In a terminal or pipe it isn't possible to
+// go back, so only one line is read there, and kept for the first read. Returns a pfaStatus.
 int32_t settleByContent(pfa* file) {
   constexpr std::string_view kContainer = "\x1D\x9F\xA5\xA6";
   pfa_stream* const stream = file->stream;
@@ -184,15 +187,15 @@ int32_t pfaSettleForChanging(pfa* file) {
   if (status == 0) status = pfaloc_call_FLP(file, PfaGetFilePosition, &size);
   if (status == 0) status = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
   if (status == 0 && size > 0) status = settleByContent(file);
-  // PFA_E_QUIT: the file is encrypted, so no text can be added.
+  // The status PFA_E_QUIT means here that the file is encrypted, so no text can be added to it.
   return status == PFA_E_QUIT ? int32_t{PFA_E_NOT_ALLOWED} : status;
 }
 
 namespace {
 
-// While this lock exists, no other process writes the start of the same file. It locks a single
-// byte far behind any text. Another process may hold a lock on the whole file for long, so after a
-// tenth of a second the writer goes on without the lock.
+// Locks the start of a file, so that only one process at a time writes the byte order mark. The
+// lock is on a single byte far behind any text. Another process may hold a lock on the whole file
+// for long, so after a tenth of a second the writer goes on without the lock.
 class BeginningLock {
  public:
   explicit BeginningLock(int descriptor) : descriptor_(descriptor) {
@@ -217,8 +220,8 @@ class BeginningLock {
   const int descriptor_;
 };
 
-// Writes the byte order mark if the file is still empty. Several processes may append to a new file
-// at the same time, and only the first may write it.
+// Writes the byte order mark if the file is still empty. Several processes may append to the same
+// new file at the same time, and only the first may write the mark. Returns a pfaStatus.
 int32_t appendMark(pfa* file, int descriptor, std::string_view mark) {
   const BeginningLock lock(descriptor);
   int64_t size = 0;
@@ -232,7 +235,7 @@ int32_t appendMark(pfa* file, int descriptor, std::string_view mark) {
 }  // namespace
 
 // Writes the byte order mark at the start of a file. Terminals and pipes get none, because it would
-// be visible.
+// be visible. Returns a pfaStatus.
 static int32_t writeMark(pfa* file) {
   pfa_stream* const stream = file->stream;
   stream->isMarkDue = false;
@@ -281,8 +284,8 @@ int32_t pfa_drop_transcoding(pfa* file) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
   pfa_stream* const stream = file->stream;
   if (stream && stream->transcoder) {
-    // Goes back to the position of the next character, so that bytes that were read ahead are read
-    // again.
+    // Go back to the position of the next character, because the bytes after it have been read
+    // ahead and must be read again.
     int64_t position = 0;
     int32_t status = pfa_get_file_position(file, &position);
     if (status == 0) status = pfa_set_file_position(file, position);

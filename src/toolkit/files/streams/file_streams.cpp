@@ -28,7 +28,8 @@ FILE* openFileOf(const pfa_stream* slot) {
   return slot ? static_cast<FILE*>(slot->handle) : nullptr;
 }
 
-// Makes a location method that calls `function` with the stream's FILE*.
+// Makes a function that can be registered for an operation on open files. It calls `function` with
+// the C stream (FILE*) of the file.
 template <auto function>
 struct OnFile;
 
@@ -46,9 +47,9 @@ int32_t statusOf(bool done) { return done ? PFA_E_NO_ERROR : PFA_E_ERROR; }
 
 bool readsOnly(const char16_t* mode) { return mode[0] == u'r' || mode[0] == u'R'; }
 
-// What opening does with the file. Read: it must exist. Add: it is created if it doesn't exist. In both
-// cases the name is found in upper or lower case. Empty: only a file with exactly this name is emptied,
-// otherwise a new one is created.
+// What opening does with the file. Read: the file must exist. Add: it is created if it doesn't
+// exist. In both cases its name may differ in case. Empty: a file with exactly this name is
+// emptied; if there is none, a new one is created.
 enum class Way { Read, Add, Empty };
 
 Way wayOf(const char16_t* mode) {
@@ -59,7 +60,8 @@ Way wayOf(int32_t flags) {
   return flags & win::OPEN_CREATE ? Way::Add : Way::Read;
 }
 
-// Gets the name of the file to open. A new file gets the case that its type demands.
+// Gets the name of the file to open. `way` says whether an existing file is read, extended or
+// emptied. A new file gets a name in lower case if its type demands that. Returns a pfaStatus.
 int32_t nameOnDisk(pfa* file, Way way, pfaText& name) {
   int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, false);
   const bool mayFold =
@@ -95,8 +97,9 @@ int32_t openStream(pfa* file, pfa_stream* slot, char16_t*, const char16_t* mode,
   return status;
 }
 
-// Creates an unbuffered C stream for writing, so that other processes see written data at once.
-// Each write is a single system call, so lines that several processes write don't mix.
+// Creates a C stream for an open file. `flags` are those of win::open. A stream for writing has no
+// buffer, so other processes see written data at once. Each write is a single system call, so lines
+// that several processes write don't mix.
 FILE* streamOf(int descriptor, int32_t flags) {
   const bool isBoth = flags & win::OPEN_BOTH;
   const bool writes = isBoth || flags & win::OPEN_WRITE;
@@ -109,7 +112,9 @@ FILE* streamOf(int descriptor, int32_t flags) {
   return stream;
 }
 
-// Opens a file with the flags of win::open. `name` gets the name that was opened.
+// Opens a file with the flags of win::open, and the permissions `permission` if it is new, and
+// makes it the open file of `slot`. `name` gets the name of the file that was opened. Returns a
+// pfaStatus.
 int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flags,
                        int32_t permission, int32_t) {
   if (!slot) return PFA_E_INVALID_INPUT;
@@ -124,7 +129,8 @@ int32_t openDescriptor(pfa* file, pfa_stream* slot, char16_t* name, int32_t flag
   return keep(stream, "pfafs_open_low", slot);
 }
 
-// Closes the stream. Also fails if an earlier write had failed, because closing doesn't repeat it.
+// Closes a file. Fails if an earlier write had failed, too, because closing doesn't report that
+// again. Returns a pfaStatus.
 int32_t closeStream(pfa*, pfa_stream* slot) {
   FILE* const stream = openFileOf(slot);
   if (!stream) return PFA_E_INVALID_INPUT;
@@ -155,8 +161,8 @@ int32_t readBytes(FILE* file, void* bytes, int32_t* got, int32_t count) {
 }
 
 // Reads a line from an unbuffered stream in larger pieces, since reading single bytes would need a
-// system call for each. Then moves back to the start of the next line. Returns false for streams
-// that are buffered or can't move.
+// system call for each. `got` becomes the length of the line. Then moves back to the start of the
+// next line. Returns false for streams that are buffered or can't move.
 bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
   constexpr int32_t kPiece = 4096;
   off_t position = __fbufsize(file) == 1 ? ftello(file) : -1;
@@ -176,7 +182,8 @@ bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
   return true;
 }
 
-// Reads up to and including the next line feed. Zero bytes are treated like any others.
+// Reads up to and including the next line feed, but at most `count` bytes. `got` becomes the number
+// of bytes read. Zero bytes are treated like any others. Returns a pfaStatus.
 int32_t readLine(FILE* file, char* line, int32_t* got, int32_t count) {
   if (readLineByPieces(file, line, got, count)) return readStatus(file, *got);
   int32_t length = 0;
@@ -200,7 +207,7 @@ int32_t readAt(FILE* file, void* bytes, int32_t, int64_t position, int32_t count
 // ---- Writing
 
 int32_t writeBytes(FILE* file, const void* bytes, int32_t count, int32_t) {
-  // For a single byte putc is five times as fast as fwrite.
+  // For a single byte, putc is five times as fast as fwrite.
   if (count == 1) return statusOf(putc(*static_cast<const uint8_t*>(bytes), file) != EOF);
   return statusOf(fwrite(bytes, 1, count, file) == static_cast<size_t>(count));
 }
@@ -214,7 +221,9 @@ int32_t setBuffer(FILE* file, char* buffer) {
   return PFA_E_NO_ERROR;
 }
 
-// Copies up to the two marker bytes, which aren't copied.
+// Copies bytes from one file to another until the two marker bytes come, which aren't copied. If
+// they never come, everything is copied, `isAtEnd` becomes 1, and the result is PFA_E_NOT_FOUND.
+// Returns a pfaStatus.
 int32_t copyToMarker(pfa*, pfa_stream* fromSlot, pfa*, pfa_stream* toSlot, const uint8_t* marker,
                      int32_t* isAtEnd) {
   if (isAtEnd) *isAtEnd = 0;
@@ -292,7 +301,9 @@ int32_t standardAccess(pfa* file, int32_t mode, int32_t) {
   return stream && mode == (stream == btk_stdin() ? 4 : 2);
 }
 
-// A folder of standard streams lists the name that was asked for, and nothing else.
+// The standard streams count as files in a folder, which can be opened and read like others. There
+// is no list of these files, so reading the folder gives just one name: the `pattern` with which it
+// was opened.
 int32_t openStandardFolder(pfa*, pfa_stream* slot, const char16_t*, const char16_t* pattern, void*,
                            int32_t) {
   slot->handle = pattern ? new std::u16string(pattern) : nullptr;
@@ -315,7 +326,8 @@ int32_t readStandardFolder(pfa* dir, pfa_stream* slot, pfa* entry, pfaDirFilter*
 
 int32_t no(pfa*) { return 0; }
 
-// Registers the methods that files and standard streams share.
+// Registers functions for reading and writing. `type` is the kind of place where the files are: the
+// local disk or the standard streams, which use the same functions.
 void registerTransfer(int32_t type) {
   pfaRegister<PfaFgetc, nextByte>(type);
   pfaRegister<PfaReadFile, OnFile<readBytes>::run>(type);

@@ -20,8 +20,8 @@ static int32_t yes(pfa* /*file*/) { return 1; }
 
 static int32_t isNotThere(pfa* /*file*/, int32_t /*mode*/, int32_t /*folds*/) { return 0; }
 
-// Registers network shares. They support names and nothing else, so a share is never taken for a
-// local file.
+// Registers the location type of network shares. It only recognises their names, so that a share
+// isn't taken for a local file; the files can't be reached.
 void pfafs_register_unc() {
   pfa_loc_register_setup(PFA_UNC);
   pfafs_register_names(PFA_UNC);

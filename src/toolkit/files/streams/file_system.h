@@ -1,5 +1,5 @@
-// Inside the library: functions that register the location types of this machine. More of their
-// methods are in folders/local_disk.h. All are registered while the row of the type is open.
+// Inside the library: functions that register the location types of this machine (location.h). More
+// of them are in folders/local_disk.h.
 #pragma once
 
 #include <cstdint>
@@ -7,18 +7,20 @@
 
 #include "toolkit/files/stream.h"
 
-// Registers the methods for names, for PFA_STD_FILESYSTEM, PFA_UNC and PFA_STDIO.
+// Registers the functions that read and write names of files. `type` is the kind of place where the
+// files are kept: PFA_STD_FILESYSTEM, PFA_UNC or PFA_STDIO.
 void pfafs_register_names(int32_t type);
 
 void pfafs_register_streams();
 void pfafs_register_standard_streams();
 
-// Makes `stream` the open file of `slot`. Closing the file closes `stream`.
+// Makes the file record `file` read and write a C stream that is open already. `slot` holds what
+// the record knows about its open file. Closing the file closes the C stream. Returns a pfaStatus.
 int32_t pfafs_attach_fp(pfa* file, FILE* stream, pfa_stream* slot);
 
 // Returns the descriptor of a local file that is open for appending, or -1 for all other files.
 int pfafs_appending_descriptor(const pfa* file);
 
-// Opens a temporary file without a name for reading and writing, which is deleted when it is
-// closed. Null on failure.
+// Creates a temporary file that has no name, and opens it for reading and writing. It vanishes when
+// it is closed. Returns null on failure.
 pfa* pfafs_alloc_scratch_pfa();

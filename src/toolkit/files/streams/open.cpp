@@ -28,11 +28,15 @@ namespace {
 
 // ---- Choosing the version
 
-// Opens the version that `choice` means, with the function `open`. The next version has to be a new
-// file: if another process has created it meanwhile, tries the one after that.
+// Opens a version of a file by calling `open`. `choice` says which version (pfaVersionChoice). If
+// that is the next version, it has to be a new file: if another process creates it first, the
+// version after it is tried. `appends` says that text is appended to the newest version; if there
+// is none, version 1 is created. Returns a pfaStatus.
 template <class Open>
 int32_t openVersion(pfa* file, int32_t choice, bool appends, Open open) {
-  // Number of attempts with the same version, since a listing may not show the file that has it.
+  // If another process creates the chosen version first, the version after it is chosen. But if the
+  // folder's listing doesn't show an existing version, the same one is chosen again and again. This
+  // is how often it is tried.
   constexpr int kTries = 10;
   int32_t refused = 0;
   for (int tries = 0; tries < kTries;) {
@@ -69,8 +73,8 @@ int32_t openBy(pfa* file, char16_t* name, const char16_t* mode) {
                               static_cast<int32_t>(hints.kind), static_cast<int32_t>(hints.flags));
 }
 
-// Creates an empty file with the name of the new version. This reserves the name, because the data
-// is written to another file first.
+// Creates an empty file under the name of the new version, so that no other process takes the name.
+// The data is written to another file first, which later replaces this one. Returns a pfaStatus.
 int32_t reserve(pfa* file) {
   char16_t name[kPfaRoom] = {};
   const int32_t status = openBy(file, name, u"wbx");
@@ -101,11 +105,15 @@ int32_t openSubstitute(pfa* file, pfa* substitute, int32_t choice, const std::u1
   return PFA_E_NO_ERROR;
 }
 
-// What remains of the file's contents when it is opened for writing.
+// What can be done with a file's old contents when it is opened.
+//
+// Nothing: they are deleted, or don't matter. Readable: they can be read. Unreadable: they are
+// kept, but can't be read, because the file is opened for writing only.
 enum class Kept { Nothing, Readable, Unreadable };
 
-// Finds the encoding of existing text, so that new text is written in the same one. Needed if the
-// file is opened for writing only: then it is first opened for reading.
+// Finds out the encoding of the text in a file that is opened for writing only, so that new text is
+// written in the same encoding. Opens the file for reading for that purpose, and closes it again.
+// Returns a pfaStatus.
 int32_t learnEncoding(pfa* file, char16_t* name) {
   char16_t reading[] = u"r";
   if (openBy(file, name, reading) != 0) return PFA_E_NO_ERROR;  // the file doesn't exist
@@ -115,7 +123,8 @@ int32_t learnEncoding(pfa* file, char16_t* name) {
   return status;
 }
 
-// Moves behind the byte order mark, so that writing at the start of a text doesn't overwrite it.
+// Moves the position behind the byte order mark of an open file, so that writing at the start of
+// the text doesn't overwrite the mark.
 void skipMark(pfa* file) {
   int64_t position = 0;
   int64_t start = file->stream->markLength;
@@ -124,7 +133,8 @@ void skipMark(pfa* file) {
   if (isBefore) pfaloc_call_FLP(file, PfaSetFilePosition, &start);
 }
 
-// Prepares the record and its stream, then opens the file with `open`, which calls the location.
+// Opens a file: prepares the stream in its file record, then calls open(name), which does the
+// actual opening.
 template <class Open>
 int32_t openStream(pfa* file, bool isBinary, Kept kept, Open open) {
   pfaText name;
@@ -148,8 +158,9 @@ int32_t openStream(pfa* file, bool isBinary, Kept kept, Open open) {
   return PFA_E_NO_ERROR;
 }
 
-// Opens the file under its name. If version 1 doesn't exist, tries the file without a version
-// number.
+// Opens a file under its name. If version 1 doesn't exist, tries the file without a version number.
+// `creates` says that `mode` creates a missing file; then only the name itself is tried. Returns a
+// pfaStatus.
 int32_t openNamed(pfa* file, char16_t* name, const char16_t* mode, bool creates) {
   const int32_t status = openBy(file, name, mode);
   const bool mayBeFirst = status != 0 && !creates && file->version == 1 &&
@@ -161,8 +172,8 @@ int32_t openNamed(pfa* file, char16_t* name, const char16_t* mode, bool creates)
   return unnumbered;
 }
 
-// Tells the folder cache about a new file. Not needed for the local disk, whose functions do that
-// themselves.
+// Drops the cached listing of the folder in which a file was created. For the local disk nothing
+// needs to be done here, because its own functions drop the listing.
 void tellListings(pfa* file) {
   if (file->location != PFA_STD_FILESYSTEM) dir_cache_invalidate_pfa(file, false);
 }
@@ -205,8 +216,8 @@ int32_t pfa_fopen_a(pfa* file, int32_t choice, const char* mode) {
 
 namespace {
 
-// Translates the flags of win::open to a mode for fopen, depending on whether the file exists.
-// Returns "" when the flags don't allow to open it.
+// Translates the flags of win::open to a mode for fopen such as "r+b". `isThere` tells whether the
+// file exists. Returns "" when the flags don't allow opening it.
 std::string modeOfFlags(int32_t flags, bool isThere) {
   if (!isThere && !(flags & win::OPEN_CREATE)) return "";
   std::string mode = isThere ? "r" : "w";
@@ -299,8 +310,8 @@ pfa* pfa_fopen_wname_kept(const char16_t* name, const char* mode) {
 
 namespace {
 
-// Closes the file that was used in place of the real one. If `isWhole`, all data was written
-// successfully, and is stored in the real file.
+// Closes the temporary file that was read and written in place of an encrypted one. If `isWhole`,
+// all data was written successfully, and is now stored in the real file. Returns a pfaStatus.
 int32_t closeSubstitute(pfa* file, bool isWhole) {
   file->flags &= ~PFA_SUBSTITUTE;
   auto* substitute = static_cast<pfa*>(std::exchange(file->stream->handle, nullptr));

@@ -15,8 +15,8 @@
 
 namespace {
 
-// Finds bytes that are invalid in the file's encoding. Reading replaces them by U+FFFD, so writing
-// the text again would lose them.
+// Finds text that is invalid in the file's encoding. Reading replaces invalid bytes by U+FFFD, so
+// writing the text again would lose them.
 class TextCheck {
  public:
   bool isText(std::string_view piece) {
@@ -44,8 +44,8 @@ int32_t copyText(pfa* from, pfa* to) {
   return check.isWhole() ? PFA_E_NO_ERROR : PFA_E_INVALID_INPUT;
 }
 
-// If the file is a symbolic link, returns the file that it leads to, because that one has to be
-// replaced.
+// Returns the file that a symbolic link leads to, because that one has to be replaced and not the
+// link. Returns a copy of `file` if it isn't a link.
 pfaOwner behindLinks(pfa* file) {
   const plat::Disk& disk = btk_disk();
   const bool isLink = file->location == PFA_STD_FILESYSTEM && disk.isLink(pfafs_path(file));
@@ -56,7 +56,7 @@ pfaOwner behindLinks(pfa* file) {
 
 // Writes the text of an open file anew in another encoding, and closes the file. Characters that
 // the encoding doesn't have are written as escape sequences, which reading turns back into
-// characters.
+// characters. Returns a pfaStatus.
 int32_t rewrite(pfa* file, int32_t encoding) {
   const pfaOwner target = behindLinks(file);
   pfaReplacement fresh(target ? target.get() : file);
@@ -77,7 +77,7 @@ int32_t pfa_convert_file_encoding(pfa* file, int32_t encoding, int32_t choice) {
   if (encoding == ENC_T_UNKNOWN || encoding == ENC_T_RAW) return PFA_E_INVALID_INPUT;
   if (pfa_fopen_a(file, choice, "r") != 0) return PFA_E_NOT_VALID;
   int32_t status = pfaSettleForReading(file);
-  // An encrypted file would become a plain one.
+  // An encrypted file is refused, since rewriting would make a plain one of it.
   if (status == 0 && pfa_has_flag(file, PFA_SUBSTITUTE)) status = PFA_E_NOT_ALLOWED;
   if (status == 0 && !pfa_same_encoding(pfa_get_encode(file), encoding)) {
     return rewrite(file, encoding);

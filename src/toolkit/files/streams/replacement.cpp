@@ -15,7 +15,8 @@ pfaReplacement::~pfaReplacement() {
   if (isThere_) static_cast<void>(pfa_delete_file(&file_, PFA_DELETE_NAMED));
 }
 
-// Copies the permissions of the old file, so that nobody else can read the new one.
+// Gives the new file the permissions of the old one, so that nobody else can read it. Returns a
+// pfaStatus.
 static int32_t takePermissions(pfa* from, pfa* to) {
   struct stat info;
   const plat::Disk& disk = btk_disk();

@@ -14,7 +14,8 @@ class pfaReplacement {
   explicit pfaReplacement(const pfa* target);
   ~pfaReplacement();
 
-  // Opens the new file without encryption (PFA_RAW), even if other files are encrypted.
+  // Opens the new file, which will replace the old one when it is complete. `mode` is that of
+  // fopen. The new file isn't encrypted (PFA_RAW), even if other files are. Returns a pfaStatus.
   int32_t open(const char16_t* mode);
   pfa* file() { return &file_; }
   int32_t finish();

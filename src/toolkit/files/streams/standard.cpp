@@ -4,8 +4,8 @@
 
 namespace {
 
-// A standard stream as a file record. It is opened when first used, and opened again if somebody
-// has closed it.
+// Holds the file record of a standard stream. It is opened when first used, and opened again if
+// somebody has closed it.
 struct Standard {
   const char* name;
   const char* mode;

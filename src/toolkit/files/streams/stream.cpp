@@ -44,8 +44,9 @@ int32_t reposition(pfa* file, Move move) {
   return written ? written : moved;
 }
 
-// Prepares a change between reading and writing. C streams then need a new position; setting it
-// also drops characters that were read ahead. Terminals have no position.
+// Has to be called before a read after a write, and the other way round. `direction` says what
+// comes next. C streams then need their position to be set; that also drops characters that were
+// read ahead. Terminals have no position. Returns a pfaStatus.
 int32_t turn(pfa* file, pfaDirection direction) {
   pfa_stream* const stream = file->stream;
   if (stream->direction == direction) return PFA_E_NO_ERROR;
@@ -120,8 +121,9 @@ class Reader {
     }
   }
 
-  // Reads the next block of the file. A terminal is read line by line, so that the first line is
-  // returned at once.
+  // Reads the next block of the file and gives it to `transcoder`, which converts the text from the
+  // file's encoding. A terminal is read line by line, so that the first line is returned at once.
+  // Returns a pfaStatus.
   int32_t takeBlock(pfaTranscoder* transcoder) {
     int64_t position;
     const bool isFile = pfaloc_call_FLP(file_, PfaGetFilePosition, &position) == 0;
@@ -170,7 +172,8 @@ int32_t pfa_read_line(pfa* file, int32_t count, int32_t* got, char* buffer) {
   return status;
 }
 
-// Whether the stream is already being read or written in this direction, and hands bytes on unchanged.
+// Returns whether bytes can be read or written without preparing anything. That is so if the last
+// operation had the same direction (reading or writing), and the text needs no conversion.
 static bool passesBytes(const pfa_stream& stream, pfaDirection direction) {
   return stream.direction == direction && stream.isSettled && !stream.transcoder &&
          !stream.isMarkDue && stream.held.empty();
@@ -204,7 +207,8 @@ int32_t pfa_ungetc(int32_t byte, pfa* file) {
 
 // ---- Writing
 
-// Remembers the first failed write, which pfa_close returns.
+// Stores the status of a write in the stream if it is the first one that failed, so that pfa_close
+// can return it. Returns `status`.
 static int32_t noted(pfa* file, int32_t status) {
   if (file->stream->failure == 0) file->stream->failure = status;
   return status;
@@ -288,7 +292,8 @@ int32_t pfa_flush(pfa* file) {
 
 namespace {
 
-// The highest position in files whose size is limited.
+// The highest position in a file that is reported if the program has limited the size of files to 2
+// GB (get_limit_filesize_to_2GB_in_PFA).
 constexpr int64_t kMostAllowed = std::numeric_limits<int32_t>::max();
 
 std::string nameOf(pfa* file) {

@@ -21,7 +21,8 @@ struct FreeMemory {
   void operator()(void* block) const { freemem(block); }
 };
 
-// Reads up to `most` bytes. PFA_E_QUIT at the end of the file.
+// Reads the next block of a file, with up to `most` bytes. Returns PFA_E_QUIT at the end of the
+// file.
 int32_t readBlock(pfa* file, int64_t most, std::string* block) {
   int32_t got = 0;
   block->resize(std::min<int64_t>(most, kBlock));
@@ -87,8 +88,8 @@ int32_t pfa_read_whole_block(pfa* file, const char* mode, int32_t choice, char**
   *block = nullptr;
   if (const int32_t status = pfa_fopen_a(file, choice, mode)) return status;
 
-  // Allocates one byte more than the file has, so that the read that detects the end doesn't need a
-  // larger block.
+  // The largest block that is used. The first block is a little larger than the file: the last
+  // read, which only finds the end of the file, needs some room, too.
   constexpr int64_t kMost = std::numeric_limits<int32_t>::max();
   int64_t size = 0;
   if (pfa_get_file_size(file, &size) != 0) size = 0;
@@ -223,7 +224,8 @@ int32_t pfa_line_scanner_scanf(pfa* file, pfa_line_scanner* scanner, const char*
     va_start(arguments, format);
     stored = scanner->scan(format, arguments);
     va_end(arguments);
-    // -1: the text ended before the first value
+    // `stored` is -1 if the text ended before the first value. Then another line is needed, unless
+    // the file has ended or the scanner is full.
     if (stored >= 0 || scanner->isAtEnd || left() == scanner->capacity) break;
     scanner->addLine(file);
   }

@@ -39,15 +39,17 @@ bool pfaTranscoder::take(std::string_view bytes, bool isLast) {
       btk_uconv_to_unicode_offsets(file_, &end, units_.data() + units_.size(), &from,
                                    from + bytes.size(), offsets_.data(), isLast);
   const bool isNothing = bytes.empty() && end == units_.data();
-  // Keeps the last characters, which may still be put back at the end of the file.
+  // At the end of the file there are no new bytes and no new text. Then keep the characters that
+  // were converted last: the caller may still put some of them back, in order to read them again.
   if (isNothing) return status == BTK_E_OK;
   next_ = 0;
   end_ = static_cast<int32_t>(end - units_.data());
   waitingStart_ = blockEnd_ - waited;
   offsetStart_ = blockEnd_;
   blockEnd_ += static_cast<int64_t>(bytes.size());
-  // In UTF-8 and UTF-32 the offsets of the converter library also count the bytes kept from the
-  // block before.
+  // If the previous block ended within a character, that character's first bytes have been waiting
+  // and are converted together with this block. In UTF-8 and UTF-32 the converter library then
+  // counts positions from the first of these bytes, not from the start of this block.
   if (waited > 0 && end_ > 0 && offsets_[0] == 0) offsetStart_ = waitingStart_;
   return status == BTK_E_OK;
 }
@@ -90,8 +92,9 @@ int64_t pfaTranscoder::positionOf(int32_t unit) const {
   return offsets_[unit] < 0 ? waitingStart_ + unit : offsetStart_ + offsets_[unit];
 }
 
-// After a line feed this is the position right behind it, not that of the next character, because a
-// shift sequence may lie between them.
+// Returns the position in the file of the next character. After a line feed, returns the position
+// directly behind it, even if the next character begins later because a shift sequence (bytes that
+// switch to another character set) lies between them.
 int64_t pfaTranscoder::position() const {
   if (next_ > 0 && units_[next_ - 1] == '\n') return positionOf(next_ - 1) + unitSize_;
   return isEmpty() ? blockEnd_ - btk_uconv_to_pending(file_) : positionOf(next_);

@@ -14,15 +14,15 @@
 
 class btkUConverter;
 
-// Returns how many bytes at the end of a UTF-8 text begin a character that isn't complete.
+// Returns how many bytes at the end of a UTF-8 text belong to a character that isn't complete.
 int32_t pfaCutBytes(std::string_view text);
 
 class pfaTranscoder {
  public:
   static constexpr int32_t kBlock = 4096;
 
-  // `substitute` says what is written for characters that the encoding doesn't have
-  // (btkSubstitution).
+  // `encoding` is the encoding of the file. `substitute` says what is written for characters that
+  // this encoding doesn't have (btkSubstitution).
   pfaTranscoder(int32_t encoding, int32_t substitute);
   ~pfaTranscoder();
   pfaTranscoder(const pfaTranscoder&) = delete;
@@ -32,19 +32,21 @@ class pfaTranscoder {
 
   bool isEmpty() const { return next_ == end_; }
 
-  // Takes the next bytes of the file, at most kBlock. Only allowed when isEmpty(). `isLast`: the
-  // file has ended.
+  // Converts the next bytes of the file, at most kBlock, and keeps the text for give(). Only
+  // allowed when isEmpty(). `isLast` says that the file has ended. Returns false if the conversion
+  // fails.
   bool take(std::string_view bytes, bool isLast);
 
-  // Returns as many whole characters as fit into `room` bytes; with `isLine` only up to and
-  // including a line feed.
+  // Stores converted text in `text`: as many whole characters as fit into `room` bytes. With
+  // `isLine`, stops after the first line feed. Returns the number of bytes stored.
   int32_t give(char* text, int32_t room, bool isLine);
   std::string giveCharacter();
 
   bool putBack(char byte);  // false: `byte` isn't the one that was returned last
 
-  // The position of the next character in the file. In an encoding with shift sequences, reading
-  // can only be continued from there if a line begins at that position.
+  // Returns the position of the next character in the file. In an encoding with shift sequences
+  // (bytes that switch to another character set), reading can only be continued from there if a
+  // line begins at that position.
   int64_t position() const;
   void restart(int64_t position);  // drops all text that is kept here
 
@@ -52,7 +54,8 @@ class pfaTranscoder {
 
   // Converts the first part of `text` to the file's encoding, and removes it from `text`. With
   // `isLast`, also writes a character that was never completed, and returns to ASCII in encodings
-  // with shift sequences.
+  // with shift sequences (bytes that switch to another character set). Returns false if the
+  // conversion fails.
   bool encode(std::string_view* text, bool isLast, std::string* bytes);
 
  private:
@@ -64,9 +67,9 @@ class pfaTranscoder {
   btkUConverter* narrow_ = nullptr;
   const int32_t unitSize_;
 
-  // Converted characters, and where each lies in the file. Each UTF-16 unit takes at least one byte
-  // of the file, so a block always fits. An offset of -1 marks a character that began in an earlier
-  // block.
+  // Converted characters as UTF-16 units, and the position of each in the file. Each unit takes at
+  // least one byte of the file, so a block always fits. An offset of -1 marks a character that
+  // began in an earlier block.
   std::array<char16_t, kBlock + kWaiting> units_;
   std::array<int32_t, kBlock + kWaiting> offsets_;
   int32_t next_ = 0, end_ = 0;

@@ -66,7 +66,8 @@ int32_t wchar_native_len(char16_t unit) { return std::max(wchar_mb_len(unit), 1)
 
 namespace {
 
-// Reads one character. A byte that can't belong to it is part of the next one, so it is passed to
+// Reads one UTF-8 character and returns it, or a negative number at the end. Returns kUnknown for
+// an invalid character. If a byte turns out to belong to the next character, it is passed to
 // giveBack(byte).
 template <class GiveBack>
 int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack) {
@@ -85,7 +86,8 @@ int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack)
   return native_to_wchar_char(&unit, bytes, length) == length ? unit : kUnknown;
 }
 
-// A byte that was read too early, for this thread's next call with the same source.
+// A byte that was read although it belongs to the next character. It is used by this thread's next
+// call with the same source.
 struct WaitingByte {
   btkByteSource* source;  // null if no byte is waiting
   void* context;
@@ -122,7 +124,8 @@ int32_t pfa_get_unicode_wc(pfa* file) { return unicodeEnd(pfa_getwc(file)); }
 
 namespace {
 
-// Reads at most `count` bytes of the line and appends them to `text`.
+// Reads at most `count` bytes of the current line and appends them to `text`. Returns the pfaStatus
+// of pfa_read_line.
 int32_t readPiece(pfa* file, int32_t count, std::string* text) {
   const size_t before = text->size();
   text->resize(before + count);
@@ -132,7 +135,8 @@ int32_t readPiece(pfa* file, int32_t count, std::string* text) {
   return status;
 }
 
-// Returns how many bytes the last character still lacks.
+// Returns how many bytes are missing to complete the last character of a text, or 0 if it is
+// complete.
 int32_t missingBytes(const std::string& text) {
   size_t lead = text.size();
   while (lead > 0 && text.size() - lead < 3 && (text[lead - 1] & 0xC0) == 0x80) lead--;
@@ -148,8 +152,9 @@ char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
   *line = 0;
   std::u16string text;
   int32_t status = 0;
-  // A byte becomes at most one unit. A piece may end within a character, which then has at most
-  // three more bytes.
+  // The line is read in pieces. Each byte becomes at most one UTF-16 unit, so a piece has at most
+  // as many bytes as `line` has room for units. If it ends within a character, up to three more
+  // bytes are read to complete that.
   constexpr int32_t kRest = 3;
   for (int32_t free = room - 1;
        free > (text.empty() ? 0 : kRest) && status == 0 && !text.ends_with('\n');
@@ -192,7 +197,7 @@ char16_t* console_read_line_no_echo(char16_t* line, int32_t room) {
     if (unit < 0) break;
     if (hasSignals && unit == before.c_cc[VINTR]) signal = SIGINT;
     if (hasSignals && unit == before.c_cc[VQUIT]) signal = SIGQUIT;
-    // Suspending the process now would leave the terminal without echo.
+    // Ignore the key that suspends the process: the terminal would be left without echo.
     if (hasSignals && unit == before.c_cc[VSUSP]) continue;
     line[count++] = static_cast<char16_t>(unit);
   }

@@ -5,7 +5,8 @@
 
 namespace ol {
 
-// Used in files before version 8.
+// A datum point, which is a reference point in the model. Only files before version 8 have this
+// record.
 struct GeomPointRecord {
   static constexpr Tag tag = Tag::geompoint;
   std::array<float, 3> point = {};
@@ -17,7 +18,8 @@ struct GeomPointRecord {
   }
 };
 
-// The colour of a datum, and whether its vectors have a length.
+// How a datum (a reference point, axis or coordinate system) is drawn: its colour, and whether it
+// is as long as its direction vectors.
 struct DatumLook {
   enum { COLOUR = 0x1, HAS_LENGTH = 0x2 };  // HAS_LENGTH: the vectors are as long as the datum
   uint8_t flags = 0;

@@ -7,7 +7,8 @@ namespace {
 
 constexpr int kDoubleSection = 4;  // the section with exact geometry
 
-// These records have doubles in full precision in every section.
+// Records that store numbers in double precision, whichever section of the file contains them.
+// Other records do that only in section 4, which has the exact geometry.
 constexpr Tag kDoubleRecords[] = {Tag::massPropertyDouble, Tag::datumPointDouble,
                                   Tag::datumAxisDouble,    Tag::datumCsysDouble,
                                   Tag::shapeTolerances,    Tag::property};

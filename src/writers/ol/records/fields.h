@@ -36,12 +36,13 @@ namespace ol {
 // A text in the character set of the file. A missing text (nullopt) differs from an empty one.
 using Text = std::optional<std::string>;
 
-// A text that a binary file can store once, even if it occurs in several places.
+// A text that may occur in several records. A binary file then stores it only once.
 struct SharedText {
   Text text;
 };
 
-// How a list of values is divided into rows. In text files each row is a field of its own.
+// Says how a list of values is divided into rows, such as the coordinates of points. In text files
+// each row is a field of its own.
 struct Layout {
   int width = 1;         // values in each row
   bool numbered = true;  // text files show the index of each row
@@ -49,7 +50,8 @@ struct Layout {
 
 class Fields {
  public:
-  // `section` is the number of the section that contains the record.
+  // `version` is that of the file, 6 to 9; `section` is the number of the section that contains the
+  // record.
   Fields(int version, int section, Tag record);
   Fields(const Fields&) = delete;
   Fields& operator=(const Fields&) = delete;
@@ -66,7 +68,8 @@ class Fields {
     transfer(tag, std::span<T>(values), {N, false});
   }
 
-  // A byte that says whether the value exists, followed by the value if it does.
+  // A value that may be missing. First comes a byte that says whether it exists, then the value if
+  // it does.
   template <class T>
   void optional(Tag set, Tag tag, std::optional<T>& member) {
     uint8_t isSet = member.has_value();
@@ -76,10 +79,10 @@ class Fields {
     value(tag, *member);
   }
 
-  // A byte that is an index into `names`. Text files contain the name instead.
+  // A byte, `place`, which is the index of one of `names`. Text files contain the name instead.
   virtual void choice(Tag tag, std::span<const Tag> names, uint8_t& place) = 0;
 
-  // The number of rows, followed by the rows.
+  // A list of any length: the number of rows, followed by the rows.
   template <class T>
   void list(Tag countTag, Tag tag, std::vector<T>& values, Layout layout = {}) {
     auto size = static_cast<int32_t>(values.size() / layout.width);
@@ -87,7 +90,9 @@ class Fields {
     rows(tag, values, size, layout);
   }
 
-  // The two parts of list(), for records in which the number of rows results from several counts.
+  // count() reads or writes the number of rows in a list, and rows() reads or writes the rows.
+  // list() does both. Use the two functions for records in which the number of rows is computed
+  // from several counts.
   void count(Tag tag, int32_t& count) {
     value(tag, count);
     if (!fits(count, 1)) count = 0;
@@ -100,11 +105,12 @@ class Fields {
     if (!values.empty()) transfer(tag, std::span<T>(values), layout);
   }
 
-  // Plain numbers up to the end of the record. Text files have `perLine` numbers in each line, or
-  // all in one line for 0.
+  // A list of numbers that reaches to the end of the record and has no count. In text files, each
+  // line has `perLine` numbers, or all are in one line if that is 0.
   virtual void rest(std::vector<uint32_t>& numbers, int perLine) = 0;
 
-  // When a binary file is read: the number of bytes left in the record. Otherwise -1.
+  // Returns how many bytes of the record are left when a binary file is being read. Returns -1 in
+  // all other cases.
   virtual int64_t bytesLeft() const { return -1; }
 
  protected:
@@ -114,11 +120,11 @@ class Fields {
       std::variant<std::span<uint8_t>, std::span<int16_t>, std::span<uint16_t>, std::span<int32_t>,
                    std::span<float>, std::span<double>, std::span<Text>, std::span<SharedText>>;
 
-  // Writes the values, or reads them.
+  // Writes the values to the file, or reads them from it, depending on the derived class.
   virtual void transfer(Tag tag, Values values, Layout layout) = 0;
 
-  // When a file is read: whether it can still contain `count` items of at least `size` bytes. If
-  // not, reading the record fails.
+  // Returns false if the file being read is too short for `count` more items of at least `size`
+  // bytes each; reading the record then fails. This protects against damaged counts.
   virtual bool fits(int64_t count, int64_t size) = 0;
 
   bool doubles_;

@@ -5,7 +5,8 @@
 
 namespace ol {
 
-// A curve. A record can contain the same curve in two such forms.
+// A curve as the file stores it. A record can contain two of these for the same curve, such as a
+// circle and an equivalent NURB curve.
 struct CurveForm {
   enum Type : uint8_t { NONE, CIRCLE, COMPOSITE, DEGENERATE, ELLIPSE, LINE, NURB, POLYLINE };
   enum { DEGREES = 0x1, CLOSED = 0x2, BACKWARD = 0x4, RANGE = 0x8, MAPPING = 0x10 };
@@ -17,7 +18,8 @@ struct CurveForm {
   Vector axisX = {};
   Vector axisY = {};
   Vector direction = {};
-  // Numbers of the curves in a composite, which are lower than its own.
+  // The numbers of the curves of which a composite curve consists. They are lower than its own
+  // number.
   std::vector<int32_t> members;
   uint8_t rational = 0;
   int32_t order = 0;
@@ -26,7 +28,9 @@ struct CurveForm {
   std::array<double, 2> range = {};
   std::array<double, 2> mapping = {};
 
-  // `flat` is set for a curve in the parameter plane of a surface. Its points have two coordinates.
+  // Lists the fields for reading or writing. `place` is Tag::primary or Tag::secondary, since a
+  // record can contain two forms of a curve. `flat` is set for a curve in the parameter plane of a
+  // surface, whose points have two coordinates.
   void describe(Fields& fields, Tag place, bool flat) {
     static constexpr Tag kTypes[] = {Tag::none,    Tag::circle, Tag::composite, Tag::degenerate,
                                      Tag::ellipse, Tag::line,   Tag::nurb,      Tag::polyline};
@@ -107,12 +111,14 @@ struct NurbSurface {
   }
 };
 
-// A surface. A record can contain the same surface in two such forms.
+// A surface as the file stores it. A record can contain two of these for the same surface, such as
+// a cylinder and an equivalent NURB surface.
 struct SurfaceForm {
   enum Type : uint8_t { NONE, CONE, CYLINDER, EXTRUDE, NURB, PLANE, REVOLVE, RULED, SPHERE, TORUS };
   enum {
     DEGREES = 0x1,  // ranges of angles are in degrees
-    // The normal of a round surface is reversed; in a NURB surface, u and v are exchanged.
+    // For a cone, cylinder, sphere and the like: the normal is reversed. For a NURB surface: u and
+    // v are exchanged.
     TURNED = 0x2,
     OFFSET = 0x4,
     WHOLE_U = 0x8,  // closed along u: a shorter range is extended to the whole surface

@@ -11,14 +11,17 @@
 namespace ol {
 namespace {
 
-// A damaged size allocates at most this much more than the file contains.
+// Memory for a section is allocated in steps of this size, so a damaged size can't make the program
+// allocate much more than the file contains.
 constexpr uint32_t kChunk = 1 << 20;
 
-// Edges outside exact geometry contain an index and two floats. Version 8.0 stores the wrong size
-// for them: the one that they would have with two doubles.
+// Sizes in bytes of the record for an edge, which has an index and two numbers. The numbers have
+// double precision only in the section with exact geometry; elsewhere the first size is right. But
+// files of version 8.0 state the second size there, too.
 constexpr uint32_t kEdgeSize = 12, kEdgeSizeWithDoubles = 20;
 
-// Numbers of keywords in the text form; lower numbers are single characters.
+// In the text form, the tokenizer numbers the keywords from here on; lower numbers stand for single
+// characters.
 constexpr int32_t kFirstKeyword = 257;
 constexpr int32_t keyword(Tag tag) { return kFirstKeyword + static_cast<int32_t>(tag); }
 
@@ -153,7 +156,8 @@ class TextInput final : public Fields {
         },
         values);
   }
-  // Each value takes at least one character and a separator.
+  // Returns false if the rest of the file is too short for `count` values. Each value takes at
+  // least one character and a separator.
   bool fits(int64_t count, int64_t) override {
     good = good && count >= 0 && count <= (size_ - dfuFileTell(file_)) / 2;
     return good;
@@ -174,8 +178,8 @@ class TextInput final : public Fields {
     good = good && token() == wanted;
     return good;
   }
-  // Reads the name of a field and the opening brace. In some files the field lineStyle is called
-  // "id".
+  // Reads the name of the field `tag` and the opening brace. Returns false if something else comes
+  // next. In some files the field lineStyle is called "id".
   bool start(Tag tag) {
     if (!good) return false;
     const int32_t word = token();
@@ -198,7 +202,7 @@ class TextInput final : public Fields {
     }
   }
 
-  // Converts the number in the current token.
+  // Converts the number that was read last to the type T. Fails if it doesn't fit into that type.
   template <class T>
   void get(T* value) {
     const double number = file_->token.number;
@@ -284,7 +288,9 @@ bool Input::findBinary() {
   return true;
 }
 
-// Skips `size` bytes with the fields of a record, and all records nested in it.
+// Skips a record whose head has just been read, and all records nested in it. `word` is the
+// record's tag, `size` the number of bytes of its own fields. Returns false after reporting an
+// error.
 bool Input::skipBinary(uint32_t word, uint32_t size) {
   int64_t depth = 0;
   for (;;) {
@@ -319,7 +325,8 @@ bool Input::findText() {
   }
 }
 
-// Skips everything up to the end of the blocks that are open.
+// Skips the rest of a text record in which `open` braces are still open. Returns false if the file
+// ends before.
 bool Input::skipBraces(int open) {
   while (open > 0) {
     const int32_t token = dfuFileParseToken(file_);
@@ -347,7 +354,9 @@ bool Input::readFields(const std::function<void(Fields& fields)>& describe, bool
 bool Input::readText(const std::function<void(Fields& fields)>& describe, bool needed) {
   TextInput fields(file_, textSize_, version_, section, tag_);
   describe(fields);
-  // The header of a text file contains the version record, although a header is no container.
+  // A record of a text file ends with a closing brace. Read that now, unless other records can
+  // follow inside this one. The header isn't among the records for which isContainer is true, but
+  // the version record stands inside it, so its brace isn't read here either.
   if (!isContainer(tag_) && tag_ != Tag::header) fields.close();
   if (fields.good) return true;
   reportPlace(dfuFileParseTokenText(file_));
@@ -361,7 +370,8 @@ bool Input::fail() {
   return false;
 }
 
-// Reports an error at the current position. `token` is the text found there in a text file.
+// Reports an error at the current position in the file. `token` is the text that was found there,
+// if it is a text file.
 void Input::reportPlace(const char* token) {
   if (text_) {
     dpgError(11123, 1, "Unexpected token \"%.80s\" on line %d of section %d\n", token,

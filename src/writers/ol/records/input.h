@@ -29,7 +29,8 @@ namespace ol {
 
 class Input {
  public:
-  // `file` must be positioned before a record and must have the byte order of the binary records.
+  // Reads records from `file`, which must be positioned before a record and must have the byte
+  // order of the binary records. `text` is true for the text form.
   Input(dfuFile* file, bool text, int version);
   Input(const Input&) = delete;
   Input& operator=(const Input&) = delete;
@@ -41,7 +42,8 @@ class Input {
     assert(record->tag == tag_);
     return readFields([record](Fields& fields) { record->describe(fields); }, true);
   }
-  // Like read(), but an invalid record is only reported, and reading continues after it.
+  // Reads the fields of the present record. If they are invalid, reports that and returns false,
+  // but the next records can still be read. After an error in read(), they can't.
   template <class Record>
   bool readIfSound(Record* record) {
     assert(record->tag == tag_);
@@ -51,14 +53,15 @@ class Input {
   void skipUnexpected();  // like skip(), but warns that the record isn't expected here
   bool good() const { return good_; }
 
-  // Call this if the last record contains impossible values: reports its position and ends the
-  // reading. Always returns false.
+  // Call this if the record that was read last contains impossible values. Reports the record's
+  // position and ends the reading. Always returns false.
   bool refuse();
 
   int section = 0;                   // number of the current section
   std::vector<std::string> symbols;  // texts that a binary file stores once for several places
 
-  // The version according to the file's version record, if it has one.
+  // The version that the file's version record states. Without such a record, the version that was
+  // passed to the constructor.
   int majorVersion;
   int minorVersion = 0;
 

@@ -81,7 +81,7 @@ struct PropertyRecord {
   }
 };
 
-// The part of the model to which an annotation refers.
+// The component and the items in it, such as faces, to which an annotation refers.
 struct ReferenceRecord {
   static constexpr Tag tag = Tag::reference;
   enum { PATH = 0x2, ID = 0x4 };
@@ -105,14 +105,15 @@ struct LeaderLineRecord {
   uint8_t lineStyle = 1;
   std::vector<float> points;  // x, y and z of each
 
-  // The following fields exist from version 9 on.
+  // Files before version 9 don't have the fields below.
   uint8_t flags = 0;  // tells among other things which of the fields below exist
   SharedText path;    // path of the component to which the leader points
   SharedText id;      // id of the item to which it points
   std::array<float, 3> attachPoint = {};
   int32_t attachAppearance = -1;
   int32_t appearance = -1;
-  // Indices of the meshes in the level of detail; -1: none.
+  // The meshes of the arrow heads at both ends, as indices in the annotation's level of detail; -1:
+  // no arrow head.
   std::array<int32_t, 2> arrowMeshes = {-1, -1};
 
   void describe(Fields& fields) {

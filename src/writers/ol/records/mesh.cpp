@@ -6,7 +6,8 @@
 
 namespace ol {
 
-// Some files have packed normals, which take one float instead of three.
+// In some files, the normal of a vertex is packed into one number instead of three, which saves two
+// numbers for each vertex.
 constexpr int kSavedFloats = 2;
 
 void PolyformRecord::describe(Fields& fields) {

@@ -56,14 +56,15 @@ class BinaryOutput final : public Fields {
   }
   void put(std::span<Text> texts) {
     for (const Text& text : texts) {
-      // Including the terminating zero.
+      // The size of the text with its terminating zero; 0 stands for a missing text.
       const auto size = static_cast<uint32_t>(text ? text->size() + 1 : 0);
       append(&size, 1);
       if (text) append(text->c_str(), size);
     }
   }
-  // Each text begins with a code: an even code is twice the size of the text that follows, an odd
-  // one refers to a shared text by its index.
+  // Writes texts that other records may share. Before each text stands a number: an even one is
+  // twice the size of the text, which follows; an odd one is 2 * i + 1 for the text with the index
+  // i in the table of shared texts.
   void put(std::span<SharedText> texts) {
     for (const auto& [text] : texts) {
       uint32_t code = text && !text->empty() ? 2 * static_cast<uint32_t>(text->size() + 1) : 0;

@@ -41,14 +41,14 @@ void openRecord(Output* output, Tag tag, int32_t id,
                 const std::function<void(Fields& fields)>& describe);
 void close(Output* output);  // closes the record that was opened last
 
-// Writes the fields of a record and leaves it open for nested records. `id` is shown only in the
-// text form; -1 means none.
+// Writes the fields of a record and leaves the record open, so that nested records can follow. `id`
+// is a number that appears only in the text form; -1 means none.
 template <class Record>
 void open(Output* output, Record record, int32_t id = -1) {
   openRecord(output, record.tag, id, [&](Fields& fields) { record.describe(fields); });
 }
 
-// Writes a record without nested ones.
+// Writes a whole record that contains no others.
 template <class Record>
 void write(Output* output, Record record, int32_t id = -1) {
   open(output, std::move(record), id);

@@ -11,8 +11,9 @@ constexpr std::array<float, 3> kAxes[] = {{0, 0, 1},  {0, 1, 0},  {1, 0, 0},
 
 uint32_t packedNormal(const float normal[3]) {
   const double x = normal[0], y = normal[1], z = normal[2];
-  // (pi / kSteps)^2. A normal that is closer to an axis can't be distinguished from the axis by its
-  // angles.
+  // The smallest angle that can be stored is 180 degrees divided by 65536. This is the square of
+  // that angle in radians. If a normal is closer than that to an axis, the stored angles can't tell
+  // them apart.
   constexpr double kOneStep = 2.298e-9;
   int axis = -1;
   if (x * x + z * z < kOneStep) {

@@ -87,7 +87,7 @@ struct TextureRecord {
   }
 };
 
-// Refers to materials and textures by number; -1 means none.
+// An appearance of faces or lines. It refers to its material and textures by number; -1 means none.
 struct AppearanceRecord {
   static constexpr Tag tag = Tag::appearance;
   Text name;
@@ -147,7 +147,8 @@ struct LineStyleRecord {
   }
 };
 
-// Part of an edge list or a datum axis: the number of its line style.
+// The number of the line style in which a list of edges or a datum axis (a reference axis of the
+// model) is drawn. This record is nested in that of the list or axis.
 struct LineStyleUseRecord {
   static constexpr Tag tag = Tag::edgelinestyle;
   int32_t style = 0;
@@ -190,7 +191,8 @@ struct AttributeVisibilityRecord {
   }
 };
 
-// Part of bodies, faces, edges and other records: an attribute and the indices of its values.
+// An attribute of a body, face, edge or other element. The attribute and its values are given by
+// their indices in the file's table of attributes. This record is nested in that of the element.
 struct AttributeUseRecord {
   static constexpr Tag tag = Tag::attributeUse;
   int32_t attribute = 0;
@@ -204,7 +206,7 @@ struct AttributeUseRecord {
 
 // ---- The shape
 
-// A feature. The features below it are nested in its record.
+// A feature of the model, such as a hole. The features that belong to it are nested in its record.
 struct FeatureRecord {
   static constexpr Tag tag = Tag::feature;
   uint8_t type = 0;
@@ -218,7 +220,7 @@ struct FeatureRecord {
   }
 };
 
-// Texts that several records share.
+// The table of texts that occur in several records. These records refer to the texts by index.
 struct SymbolsRecord {
   static constexpr Tag tag = Tag::symbols;
   std::vector<Text> texts;

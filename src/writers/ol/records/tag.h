@@ -16,7 +16,8 @@ enum class Tag : uint8_t {
 const char* name(Tag tag);
 bool isContainer(Tag tag);  // whether its records may contain others
 
-// Binary files store a tag as a word: its code, and a bit that is set for containers.
+// This bit is set in the tag of a record that can contain other records. word() converts a tag to
+// the number that binary files contain, with this bit.
 constexpr uint32_t kContainerBit = 0x01000000;
 uint32_t word(Tag tag);
 bool fromWord(uint32_t word, Tag* tag);  // returns false for an unknown word

@@ -74,7 +74,7 @@ struct LoopRecord {
   void describe(Fields& fields) { fields.value(Tag::outerLoop, outerLoop); }
 };
 
-// The use of an edge in a loop.
+// An edge as a part of a loop, the closed border of a face.
 struct CoedgeRecord {
   static constexpr Tag tag = Tag::coedge;
   int32_t edge = -1;
