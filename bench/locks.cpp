@@ -2,9 +2,9 @@
 //
 // Aims, for a lock that no other thread wants: a light lock takes at most twice as long as
 // std::mutex, and a completed call-once no longer than std::call_once. A mutex of the thread
-// library costs more, since it knows its owner, and so does a mutex of the system, since a thread can
-// wait for it together with other objects. The last benchmarks measure locks that several threads
-// share; 19 of 20 accesses only read.
+// library costs more, since it knows its owner, and so does a mutex of the system, since a thread
+// can wait for it together with other objects. The last benchmarks measure locks that several
+// threads share; 19 of 20 accesses only read.
 #include <benchmark/benchmark.h>
 
 #include <mutex>

@@ -1,6 +1,6 @@
 // A path in the form that entries, lists and lock files use: with backslashes, and without "." and
-// "..". Long paths, and names that end with a dot, begin with "\\?\". The current folder is ".", which
-// stays in front of a name like "C:" that was found there.
+// "..". Long paths, and names that end with a dot, begin with "\\?\". The current folder is ".",
+// which stays in front of a name like "C:" that was found there.
 //
 // Names that were read from a folder have to be added with AppendName: AppendPath would read
 // "file:x" as a web address for "x". Bytes that aren't UTF-8 are kept, so the path still names the

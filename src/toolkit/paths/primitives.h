@@ -55,8 +55,9 @@ bool Socket_Send(win::Socket socket, const void* buffer, int32_t length, int32_t
 
 // ---- Other programs
 
-// Opens a document with the program that the user's desktop has chosen for it. This function belongs
-// to processes/commands.h. Programs outside the repository still take its declaration from here.
+// Opens a document with the program that the user's desktop has chosen for it. This function
+// belongs to processes/commands.h. Programs outside the repository still take its declaration from
+// here.
 int32_t Shell_Open(const char* document);
 
 // ---- Objects that are destroyed together

@@ -59,7 +59,7 @@ enum btkCommandMode : int32_t {
   BTK_COMMAND_WAIT = 1,
   BTK_COMMAND_BACKGROUND = 2,  // returns 0 when the command was started
   // Lets the application run the command, by calling the function that is bound to
-  // "uit_system_call" (report/named_functions.h).
+  // "uit_system_call" (services/named_functions.h).
   BTK_COMMAND_APPLICATION = 3,
 };
 int32_t zem_run_command(const char* command, int32_t mode, int32_t* status);

@@ -1,7 +1,7 @@
 // Converts texts to lower or upper case by the rules of the current language, as unicode/case_map.h
 // does.
 //
-// The layer "i18n" (core/i18n_layer.h), which is part of the toolkit, does the work. Without it
+// The layer "i18n" (text/i18n_layer.h), which is part of the toolkit, does the work. Without it
 // each character becomes exactly one, and in narrow text only ASCII letters are changed. Escape
 // runs, which stand for characters that an encoding lacks (unicode/escape_run.h), are unchanged.
 //

@@ -47,9 +47,9 @@ class thrLocalObject;
 class thrMutex;
 class thrSemaphore;
 
-// The base class of all objects of this library, such as threads and mutexes. Each operator converts
-// the object to a pointer to a certain derived class. If the object doesn't have that class, this is
-// reported as wrong use, and the result is null.
+// The base class of all objects of this library, such as threads and mutexes. Each operator
+// converts the object to a pointer to a certain derived class. If the object doesn't have that
+// class, this is reported as wrong use, and the result is null.
 class thrBaseObject : public btkHeapObject {
  public:
   virtual operator thrCThread*();

@@ -1,5 +1,5 @@
-// Inside the library: the files that a job writes to one output folder. They have hidden names until
-// move() gives them their final ones.
+// Inside the library: the files that a job writes to one output folder. They have hidden names
+// until move() gives them their final ones.
 #pragma once
 
 #include <sys/stat.h>
