@@ -28,6 +28,10 @@ long address(const char* text) { return reinterpret_cast<long>(text); }
 EXPORT int rename(const char* from, const char* to) noexcept {
   return change(SYS_rename, address(from), address(to));
 }
+EXPORT int renameat(int folder, const char* from, int target, const char* to) noexcept {
+  count();
+  return static_cast<int>(syscall(SYS_renameat, folder, address(from), target, address(to)));
+}
 EXPORT int flock(int file, int operation) noexcept { return change(SYS_flock, file, operation); }
 EXPORT int unlink(const char* path) noexcept { return change(SYS_unlink, address(path), 0); }
 EXPORT int unlinkat(int folder, const char* path, int flags) noexcept {

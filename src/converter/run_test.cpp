@@ -85,6 +85,18 @@ TEST_F(Run, TheLogSaysWhichComponentsFinished) {
   EXPECT_THAT(log, testing::Not(HasSubstr("\nCOMPLETE\nCOMPLETE")));
 }
 
+// The picture of the texture is missing too, but that alone doesn't make a job fail.
+TEST_F(Run, TheReasonOfAFailureIsTheErrorThatCausedIt) {
+  model("crate.prt", R"({"solids": [{"id": 10, "box": [4, 4, 4], "appearance": {
+    "texture": {"file": "none.bmp", "repeat": [4, 4]}}}]})");
+  host(R"({"answers": {"ZemSurfaceTessellationGet": [-1]}})");
+  EXPECT_EQ(run("-Dradapter/useTexture 1 -Dradapter/solidTessellationTextureInfoGet 0 -p" +
+                folder_.path + "out " + model("crate.prt")),
+            1);
+  EXPECT_THAT(errors_, HasSubstr("failed for texture [none.bmp]"));
+  EXPECT_THAT(errors_, HasSubstr("CRATE.PRT couldn't be converted: Failed to generate an"));
+}
+
 // A job with a broken model or recipe must leave no files.
 TEST_F(Run, WhateverIsBrokenIsNamed) {
   const std::string& at = folder_.path;
@@ -152,6 +164,21 @@ TEST_F(Run, AWorkerSaysWhyItCouldNotWrite) {
   fs::create_directories(at + "out/lid.kss");
   EXPECT_EQ(run("-EW CAD -CP", request + "out\n"), 1);
   EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*out/lid.kss\\]: Is a directory\n"));
+}
+
+// The part that is converted after the broken one reports an error, too, which isn't the reason.
+TEST_F(Run, AWorkerSaysWhichPartFailed) {
+  model("cut.prt", "{");
+  model("crate.prt", R"({"solids": [{"id": 10, "box": [4, 4, 4], "appearance": {
+    "texture": {"file": "none.bmp", "repeat": [4, 4]}}}]})");
+  model("pair.asm", R"({"components": [{"id": 40, "model": "cut.prt", "loaded": false},
+                                       {"id": 41, "model": "crate.prt", "loaded": false}]})");
+  const std::string& at = folder_.path;
+  EXPECT_EQ(run("-EW CAD -CP -Dradapter/useTexture 1",
+                "$SERVER$ hqn 1000\n$RUN$ pair asm master_rep - " + at + "models " + at + "out\n"),
+            1);
+  EXPECT_THAT(errors_, HasSubstr("failed for texture [none.bmp]"));
+  EXPECT_THAT(output_, HasSubstr("$ERROR$ CUT.PRT couldn't be converted"));
 }
 
 TEST_F(Run, ProgramsGetStructureFilesAlone) {

@@ -4,12 +4,12 @@
 
 #include "converter/annotations/text_symbols.h"
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/parameters.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/dpg/value.h"
 #include "structure/dvf/markup/markup.h"
 
@@ -50,15 +50,14 @@ dpgValue* createValue(const ZemParamvalue& value) {
   }
 }
 
-// Adds a parameter to the properties of the annotation `markup`. Returns 0 on success, and another
-// value after it has reported an error.
-int addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
+// Adds a parameter to the properties of the annotation `markup`. If that isn't possible, reports an
+// error.
+void addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
   const std::string name = dtarnTextNarrow(parameter->name);
   ZemParamvalue value = {};
-  const int status = ZemParameterValueGet(parameter, &value);
-  if (status != 0) {
+  if (ZemParameterValueGet(parameter, &value) != 0) {
     dpgError(kParameterError, 1, "Failed to get value of parameter [%s]\n", name.c_str());
-    return status;
+    return;
   }
   const bool isNumber = value.type == ZEM_PARAM_DOUBLE || value.type == ZEM_PARAM_INTEGER;
   const std::string text = isNumber ? textWithUnit(parameter, name.c_str()) : "";
@@ -69,14 +68,13 @@ int addParameter(const ZemParameter* parameter, dvfMarkup* markup) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Parameter \"%s\" is of type void \n",
                name.c_str());
   } else {
-    return dpgError(kParameterError, 1, "Parameter \"%s\" is of an unknown type (%d).\n",
-                    name.c_str(), value.type);
+    dpgError(kParameterError, 1, "Parameter \"%s\" is of an unknown type (%d).\n", name.c_str(),
+             value.type);
   }
-  return 0;
 }
 
 int dtarnAnnotationParameterAction(const ZemParameter* parameter, int, void* markup) {
-  return dpgGuard(-1, [=] { return addParameter(parameter, static_cast<dvfMarkup*>(markup)); });
+  return dtarnVisitAnswer([=] { addParameter(parameter, static_cast<dvfMarkup*>(markup)); });
 }
 
 }  // namespace

@@ -105,7 +105,9 @@ class FinishConverter {
 
   bool convertSymbol(const ZemModelitem& symbol) {
     setup_.text.height = dtarnSymbolGetTextHeight(job_, data_, 0);
-    return dtarnFileConvertDtlsyminst(job_, markup_, &symbol, data_, setup_);
+    if (dtarnFileConvertDtlsyminst(job_, markup_, &symbol, data_, setup_)) return true;
+    dpgWarning(1, "Surface finish %d is missing, as its symbol can't be converted\n", finish_->id);
+    return false;
   }
 
   // ---- Its value alone

@@ -457,6 +457,14 @@ TEST_F(Notes, HaveTheParametersOfTheirElements) {
                                                        {"BY", "\u00c4nne"}};
   EXPECT_EQ(find("N1").properties, expected);
 
+  host::Function* get = host::findFunction("ZemParameterValueGet");
+  get->answers = {ZEM_TK_GENERAL_ERROR};  // for the first parameter
+  get->calls = 0;
+  EXPECT_EQ(convert("part.prt"), 0) << messages_;
+  get->answers = {};
+  EXPECT_THAT(messages_, HasSubstr("Failed to get value of parameter ["));
+  EXPECT_EQ(find("N1").properties.size(), expected.size() - 1);
+
   fail("ZemParameterVisit", ZEM_TK_GENERAL_ERROR);
   EXPECT_EQ(convert("part.prt"), 1) << messages_;
   EXPECT_THAT(messages_, HasSubstr("Parameters of annotation element 90 are missing"));

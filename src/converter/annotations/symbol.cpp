@@ -77,8 +77,8 @@ double findRadius(const dtarnFile* job, const ZemModelitem* definition,
         type != ZEM_ATTACH_ON_CURVE) {
       continue;
     }
-    ZemSolidDtlsymdefEntityVisit(job->model->model, definition, dtarnSymbolAttachRadiusAction,
-                                 nullptr, &rim);
+    ZemSolidDtlsymdefEntityVisit(job->model->model, definition,
+                                 dtarnGuarded<dtarnSymbolAttachRadiusAction>, nullptr, &rim);
     return rim.radius;
   }
   return -1;

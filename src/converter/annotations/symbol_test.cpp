@@ -236,6 +236,10 @@ TEST_F(Symbols, OfFinishesTellTheirKind) {
     EXPECT_THAT(finish.references, ElementsAre(" A11"));
     EXPECT_EQ(finish.properties.at("value"), "3.200000");
   }
+  fail("ZemDtlsymdefDataGet", ZEM_TK_GENERAL_ERROR);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), IsEmpty());
+  EXPECT_THAT(messages_, testing::HasSubstr("Surface finish 6 is missing"));
 }
 
 TEST_F(Symbols, OfFinishesMayBeMissing) {

@@ -3,6 +3,9 @@
 //   int weldAction(const ZemFeature* feature, int, void* data) {
 //     return dtarnVisitAnswer([=] { convertWeld(static_cast<dtarnFile*>(data), feature); });
 //   }
+//
+// For a function that itself decides what to return, pass `dtarnGuarded<weldAction>` to the host
+// instead of weldAction.
 #pragma once
 
 #include <type_traits>
@@ -22,3 +25,16 @@ int dtarnVisitAnswer(const Work& work) {
     }
   });
 }
+
+template <auto action>
+struct dtarnGuardedAction;
+template <class... P, int (*action)(P...)>
+struct dtarnGuardedAction<action> {
+  static int run(P... arguments) {
+    return dpgGuard(-1, [&] { return action(arguments...); });
+  }
+};
+
+// Does the same as the function `action`, but returns -1 if that throws an exception.
+template <auto action>
+constexpr auto dtarnGuarded = dtarnGuardedAction<action>::run;

@@ -18,13 +18,17 @@ class Documents : public HostRun {
       std::filesystem::rename(at(std::string("models/") + name),
                               at(std::string("models/shop/") + name));
     }
-    model("shop/gear.CATPart", "a document");
+    for (const char* name : {"gear", "gear_model"}) {
+      model(std::string("shop/") + name + ".CATPart", "a document");
+    }
   }
 
   void host(const std::string& settings = "", const std::string& conflicts = "") const {
     HostRun::host(
         R"({"workspaces": {"shop": {"server": "vault", "directory": "shop", "conflicts": {)" +
-        conflicts + R"(}}}, "imports": {"gear.CATPart": "wedge.prt"})" + settings + "}");
+        conflicts + R"(}}}, "imports": {"gear.CATPart": "wedge.prt",
+                         "gear_model.CATPart": "wedge.prt"})" +
+        settings + "}");
   }
 
   // Runs a job that converts `name` from one type to another. Returns the worker's output.
@@ -71,6 +75,14 @@ TEST_F(Documents, BecomeModels) {
   const std::string answers = convert("gear.CATPart", "CATIAV5", "TARN");
   EXPECT_THAT(answers, HasSubstr("$MSG$ Uploading Lumo CAD document [gear]")) << errors_;
   EXPECT_THAT(answers, HasSubstr("$DONE$ "));
+}
+
+TEST_F(Documents, AreOfTheKindOfTheirExtension) {
+  host();
+  EXPECT_THAT(convert("gear_model.CATPart", "CATIAV5", "TARN"), HasSubstr("$DONE$ ")) << errors_;
+  const std::vector<std::string> calls = called("ZemIntfimportSourceTypeGet");
+  ASSERT_EQ(calls.size(), 1u);
+  EXPECT_THAT(calls[0], HasSubstr(", 19)"));  // a part, no file of the type "model"
 }
 
 TEST_F(Documents, TellTheServerWhatWentWrong) {

@@ -29,11 +29,13 @@ std::string documentName(const dtarnFile* job) {
   return dpgFileNameSkipPath(dpgEmptyIfNull(name));
 }
 
+// Returns the host's number for the kind of a document. Only the extension of its name counts,
+// because a document can be called "gear_model.CATPart".
 ZemImportKind importKind(const std::string& name) {
-  const auto holds = [&name](const char* word) { return name.find(word) != std::string::npos; };
   if (dvconInputTypeGet() == DVCON_CONTENT_FOREIGN_GRAPHICS) return ZEM_IMPORT_CGR;
-  if (holds("CATProduct") || holds("catproduct")) return ZEM_IMPORT_CATPRODUCT;
-  return holds("Model") || holds("model") ? ZEM_IMPORT_MODEL : ZEM_IMPORT_CATPART;
+  const std::string extension = dpgLowered(name.substr(name.rfind('.') + 1));
+  if (extension == "catproduct") return ZEM_IMPORT_CATPRODUCT;
+  return extension == "model" ? ZEM_IMPORT_MODEL : ZEM_IMPORT_CATPART;
 }
 
 bool refuseInput() {

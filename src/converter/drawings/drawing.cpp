@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/drawings/pdf.h"
 #include "converter/drawings/plot.h"
 #include "converter/drawings/sheet_file.h"
@@ -41,8 +43,31 @@ void describe(dtarnFile* job) {
 
 struct ShownModel {
   std::string name, file, place, instance;
-  bool isOlder = false;  // see dtarnFileIsOlderVersion
+  bool isOlder = false;      // see dtarnFileIsOlderVersion
+  size_t contentsCount = 0;  // number of different models in an assembly, see countContents
 };
+
+// The host calls this function for each feature of an assembly. Adds the model of a component, and
+// all models in it, to `data`, a set of models.
+int addContents(const ZemModelitem* feature, int, void* data) {
+  return dtarnVisitAnswer([=] {
+    int type = 0;
+    ZemMdl model = nullptr;
+    if (ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_COMPONENT &&
+        ZemAsmcompMdlGet(feature, &model) == 0 && model &&
+        static_cast<std::unordered_set<ZemMdl>*>(data)->insert(model).second) {
+      ZemSolidFeatVisit(model, addContents, nullptr, data);
+    }
+  });
+}
+
+// Returns how many different models an assembly contains, at any depth. The result is always
+// greater than that for an assembly in it, and is 0 for a part.
+size_t countContents(ZemMdl model) {
+  std::unordered_set<ZemMdl> contents;
+  ZemSolidFeatVisit(model, addContents, nullptr, &contents);
+  return contents.size();
+}
 
 // Stores in `shown` the file and the name of a model that the drawing shows, and the workspace from
 // which it comes. Returns false after it has reported that the host can't tell them.
@@ -77,12 +102,26 @@ void addModel(dtarnFile* job, const ShownModel& model) {
 
 void addModels(dtarnFile* job) {
   dtarnHostArray<ZemMdl> models;
-  if (ZemDrawingSolidsCollect(job->model->model, &models.data) != 0 || !models.measure()) return;
+  const int status = ZemDrawingSolidsCollect(job->model->model, &models.data);
+  if (status == ZEM_TK_E_NOT_FOUND) return;
+  if (status != 0 || !models.measure()) {
+    dpgError(56220, 1, "The models that %s shows are missing (err = %d)\n",
+             job->model->fileName.c_str(), status);
+    return;
+  }
+  const bool hasStates = job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE;
   std::vector<ShownModel> shown;
   for (int i = 0; i < models.count; i++) {
     ShownModel model;
-    if (describeModel(models.data[i], &model)) shown.push_back(model);
+    if (!describeModel(models.data[i], &model)) continue;
+    if (hasStates) model.contentsCount = countContents(models.data[i]);
+    shown.push_back(model);
   }
+  // Each model is converted once. As a component of an assembly it would be converted without its
+  // states, so it comes before the assemblies that contain it.
+  std::stable_sort(shown.begin(), shown.end(), [](const ShownModel& a, const ShownModel& b) {
+    return a.contentsCount < b.contentsCount;
+  });
   // A drawing can show an older version of a model, such as "bolt.prt.3" although "bolt.prt.4"
   // exists. The host has the older version only in its memory, and removes it when it loads another
   // model. So these models are converted first.

@@ -6,7 +6,12 @@
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/memory.h"
+#include "structure/dvf/assembly/alt_rep.h"
 #include "structure/dvf/assembly/viewable.h"
+#include "structure/dvf/states/pmi_state.h"
+#include "structure/dvf/states/state.h"
+#include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_node.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -55,9 +60,34 @@ class Drawings : public ConvertTest {
 
   // Drawings in the structure file, as "FILE: SHEET paper orientation (width x height unit)".
   static inline std::vector<std::string> drawings;
+  // The states of all models with the annotations that they show, and the reduced shapes of parts.
+  static inline std::vector<std::string> states;
 
  private:
+  static void noteStates(const dvfFile* file) {
+    states.clear();
+    dvfAssemblyIter iter;
+    dvfAssemblyIterInit(&iter, file->libraries);
+    for (const dvfAssembly* node = file->libraries; node; node = dvfAssemblyIterNext(&iter)) {
+      const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
+      for (const auto* shape = details.altReps; shape; shape = shape->next) {
+        states.push_back(std::string(node->name) + " as " + shape->name);
+      }
+      for (const auto* item = details.stateItems; item; item = item->next) {
+        states.push_back(item->name);
+        const dvfStateNode* entry = item->group->states->nodes.first;
+        for (; entry; entry = dvfStateNodeNext(entry)) {
+          const auto* shown = dvfStateNodeDetailsGet(entry).annotations;
+          for (; shown; shown = shown->next) {
+            states.push_back(std::string(item->name) + " shows " + shown->name);
+          }
+        }
+      }
+    }
+  }
+
   static int noteDrawings(dvfFile* file) {
+    noteStates(file);
     const auto* all = dvfAssemblyDetailsGet(file->rootDefinition).viewables;
     for (const dvfViewable* drawing = all; drawing; drawing = drawing->next) {
       std::string text = std::string(drawing->fileName) + ":";
@@ -166,9 +196,33 @@ TEST_F(Drawings, BringTheirModels) {
   EXPECT_EQ(convert(), 0) << messages_;
   EXPECT_EQ(shapeCount(), 1) << messages_;
 
+  fail("ZemDrawingSolidsCollect", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(convert(), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("The models that PLAN.DRW shows are missing (err = -1)"));
+  repair();
+
   recipe("");
   EXPECT_EQ(convert(), 0) << messages_;
   EXPECT_THAT(messages_, HasSubstr("Warning: The sheets of PLAN.DRW are left out"));
+}
+
+// Components are converted without states. So a model that is also a component of another one must
+// be converted first, and the other one's states must still reach all that is in it.
+TEST_F(Drawings, BringTheStatesOfTheirModels) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}],
+    "representations": [{"id": 3, "name": "LIGHT", "changes": {"notes": []}}]})");
+  model("pair.asm", R"({"components": [{"id": 7, "model": "wedge.prt"}],
+    "combined": [{"id": 1, "name": "PAIR"}]})");
+  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+    "representations": [{"id": 2, "name": "FAR", "rules": {"41/7": {"representation": "LIGHT"}}}],
+    "combined": [{"id": 1, "name": "TOP", "annotations": {"41/7 note 5": true}}]})");
+  model("plan.drw", R"({"models": ["top.asm", "pair.asm"],
+    "sheets": [{"name": "VIEWS", "size": 9, "width": 420, "height": 297}]})");
+  recipe("adapter/convDrawingModels=1\nadapter/outputAuthorState=1\n");
+  EXPECT_EQ(convert(), 0) << messages_;
+  EXPECT_THAT(states, testing::UnorderedElementsAre("PAIR", "FAR", "TOP", "TOP shows N5",
+                                                    "wedge.prt as LIGHT"));
 }
 
 // The host would load only the newest versions.

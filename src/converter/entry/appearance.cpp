@@ -17,6 +17,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "driver/dvcon/command.h"
 #include "driver/dvcon/texture.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -149,7 +150,8 @@ dappAppearance* addAppearance(dtarnFile* job, dappAppearance* appearance) {
 }
 
 // Gives an appearance the name that it has in the host. If the structure file already has a
-// different appearance of that name, a digest of the appearance is appended to the name.
+// different appearance of that name, or if the one into which it will be merged has, a digest of
+// the appearance is appended. Shapes of scenes name their materials and are written before that.
 void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostName) {
   if (!hostName[0]) {
     dappAppearanceSetDefaultName(appearance);
@@ -158,8 +160,12 @@ void setName(dtarnFile* job, dappAppearance* appearance, const char16_t* hostNam
   std::string name = dtarnNarrow(hostName);
   if (plat::GetEnv("KSTEL_DATA_BASE")) name += "_AssingedAppearanceName";
   dappAppearanceSetName(appearance, name.c_str());
-  const dappAppearance* other = dappFileFindAppearance(job->file->appearances, name.c_str());
-  if (other && dappAppearanceCompare(other, appearance) != 0) {
+  const auto isTaken = [&](const dvfFile* file) {
+    const dappAppearance* other =
+        file ? dappFileFindAppearance(file->appearances, name.c_str()) : nullptr;
+    return other && dappAppearanceCompare(other, appearance) != 0;
+  };
+  if (isTaken(job->file) || isTaken(dvconCommandGetTop())) {
     const dpgOwned<char> digest(dappAppearanceDigest(appearance));
     dappAppearanceSetName(appearance, (name + "_" + digest.get()).c_str());
   }
@@ -221,12 +227,14 @@ bool isSamePicture(const std::string& a, const char* b) {
 
 // Copies a texture's picture to the output in its own format. This is done when the picture can't
 // be converted. The file is named `base`, with the extension of the original. `isPng` only changes
-// the warning. Returns the path of the file, or "" if it can't be written.
+// the warning. Returns the path of the file, or "" if it can't be written. `earlier` receives the
+// path under which a picture of the same name would already be.
 std::string keepFormat(dvfFile* file, const char* source, const std::string& base, bool isPng,
-                       dvfSource* texture) {
+                       dvfSource* texture, std::string* earlier) {
   const char* dot = strrchr(dpgFileNameSkipPath(source), '.');
   if (!dot || dpgStricmp(dot, strrchr(texture->outputName, '.')) == 0) return "";
   const dpgOwned<char> name(dvfFileNameTextureOutput(file, base.c_str(), dot + 1));
+  *earlier = dvfFileWrittenOutput(file, name.get());
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, name.get());
   if (started.empty()) return "";
   if (!dvconTextureWrite(source, name.get(), started.c_str())) return "";
@@ -237,28 +245,31 @@ std::string keepFormat(dvfFile* file, const char* source, const std::string& bas
 }
 
 // Writes a picture into the output folder. Existing files aren't overwritten, because other
-// products may use them. An existing file with the same content is reused; if its content differs,
-// the picture gets another name.
+// products may use them, and neither are pictures that this job has written for a linked structure
+// file. An existing file with the same content is reused; if its content differs, the picture gets
+// another name.
 void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   const auto start = [&] {
     return dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, texture->outputName);
   };
   std::string base = dpgFileNameSkipPath(texture->outputName);
   base.resize(base.rfind('.'));
+  std::string earlier = dvfFileWrittenOutput(file, texture->outputName);
   std::string started = start();
   if (started.empty()) return;
   const bool isPng =
       dpiFileTypeFromExtension(source) != dpiFileTypeFromExtension(texture->outputName) &&
       dpiImageFileIsPng(source);
   if (isPng || !dvconTextureWrite(source, texture->outputName, started.c_str())) {
-    started = keepFormat(file, source, base, isPng, texture);
+    started = keepFormat(file, source, base, isPng, texture, &earlier);
     if (started.empty()) return;
   }
   const std::string first = texture->outputName;
   const std::string extension = first.substr(first.rfind('.') + 1);
-  while (dpgFileExists(texture->outputName) && !isSamePicture(started, texture->outputName)) {
+  while (dpgFileExists(earlier.c_str()) && !isSamePicture(started, earlier.c_str())) {
     free(texture->outputName);
     texture->outputName = dvfFileNameTextureOutput(file, base.c_str(), extension.c_str());
+    earlier = dvfFileWrittenOutput(file, texture->outputName);
   }
   if (texture->outputName == first) return;
   const std::string moved = start();
@@ -311,6 +322,15 @@ dappTexture* addTexture(dtarnFile* job, const char* name) {
   return dappFileKeep(job->file->appearances, texture);
 }
 
+// Returns the properties for a picture on an item without a colour. Viewers multiply a picture by
+// the colour below it, so only on white does it keep its own colours.
+ZemAppearanceProps plainWhite() {
+  ZemAppearanceProps props = {};
+  props.ambient = props.diffuse = 1;
+  std::fill_n(props.color, 3, 1.0);
+  return props;
+}
+
 bool isSolidWeld(const ZemModelitem* item) {
   ZemFeature feature = {};
   int flag = 0;
@@ -332,9 +352,10 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   const bool isTextured = job->textureFlags && getTexture(job, item, &placement, &texture);
   if (!hasColour && !isTextured) return nullptr;
   auto record = std::make_shared<dtarnItemAppearance>();
+  record->owner = item->owner;
   record->type = type;
   record->id = id;
-  if (hasColour) record->props = props;
+  record->props = hasColour ? props : plainWhite();
   record->placement = placement;
   record->texture = texture;
   return record;

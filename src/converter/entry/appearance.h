@@ -15,6 +15,7 @@ struct dappAppearance;
 struct dtarnFile;
 
 struct dtarnItemAppearance {
+  ZemMdl owner;  // model that gives the item this look: for a component, the assembly around it
   int32_t type;  // type of the item, ZEM_ITEM_...
   int32_t id;
   ZemAppearanceProps props;

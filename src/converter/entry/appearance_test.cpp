@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <optional>
+#include <set>
+#include <utility>
 
 #include "converter/models/test_convert.h"
 #include "foundation/dpg/error.h"
@@ -64,7 +66,54 @@ TEST_F(Appearance, AsksTheHostOnceForAnEntry) {
   }
 }
 
-class TexturePictures : public ConvertTest {};
+class AppearanceNames : public ConvertTest {
+ protected:
+  static inline std::set<std::string> names;  // in the shapes when they are written
+
+  static int noteNames(dvfFile*, dvfAssembly* node) {
+    for (const dotLodSet* set = node->shape->octree->lodSets; set; set = set->next) {
+      for (const dotGroup* group = set->lods->groups; group; group = group->next) {
+        if (group->appearance) names.insert(group->appearance->name);
+      }
+    }
+    return 0;
+  }
+};
+
+// Components that the host hasn't loaded are converted into structure files of their own. Scenes
+// have one material file for all of them.
+TEST_F(AppearanceNames, DifferInAllShapesOfAProduct) {
+  const auto paintedPart = [](const std::string& colour) {
+    return R"({"solids": [{"id": 10, "box": [40, 30, 10], "appearance": {"name": "PAINT", "colour": )" +
+           colour + "}}]}";
+  };
+  model("stop.prt", paintedPart("[1, 0, 0]"));
+  model("go.prt", paintedPart("[0, 1, 0]"));
+  model("top.asm", R"({"components": [{"id": 1, "model": "stop.prt", "loaded": false},
+                                      {"id": 2, "model": "go.prt", "loaded": false}]})");
+  const auto writer = std::exchange(dvfWriters.olV8, noteNames);
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  dvfWriters.olV8 = writer;
+  EXPECT_THAT(names, testing::ElementsAre("PAINT", testing::StartsWith("PAINT_")));
+}
+
+class TexturePictures : public ConvertTest {
+ protected:
+  static inline float highest;  // the highest texture coordinate in the shapes
+
+  static int noteCoordinates(dvfFile*, dvfAssembly* node) {
+    for (const dotLodSet* set = node->shape->octree->lodSets; set; set = set->next) {
+      for (const dotGroup* group = set->lods->groups; group; group = group->next) {
+        for (const dotTriangle* t = group->triangles; t; t = t->next) {
+          for (const dotVertex* corner : t->corners) {
+            if (corner->format & DOT_VERTEX_UV) highest = std::max(highest, corner->uv[0]);
+          }
+        }
+      }
+    }
+    return 0;
+  }
+};
 
 // Returns a part whose top has the picture `file` as its texture.
 std::string texturedPart(const std::string& file) {
@@ -125,6 +174,56 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
   }
 }
 
+TEST_F(TexturePictures, AreShownInTheirOwnColoursOnAnItemWithoutOne) {
+  folder.write("models/oak.gif", gif(1));
+  recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n");
+  fail("ZemSurfaceSideAppearancepropsGet", ZEM_TK_E_NOT_FOUND);
+  const PartJob part(texturedPart("oak.gif"));
+  const ZemModelitem face = {ZEM_ITEM_SURFACE, 10, part->model->model};
+  const dtarnItemAppearancePtr record = dtarnItemAppearanceGet(part.job, face.type, face.id, &face);
+  ASSERT_TRUE(record);
+  const dappMaterial* material = dtarnFileAddAppearance(part.job, record.get())->material;
+  EXPECT_THAT(material->ambient, testing::Each(1));
+  EXPECT_THAT(material->diffuse, testing::Each(1));
+}
+
+TEST_F(TexturePictures, LeaveRoundFacesRound) {
+  folder.write("models/oak.gif", gif(1));
+  recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n");
+  model("rod.prt", R"({"solids": [{"id": 10, "cylinder": [10, 40], "appearance": {
+    "texture": {"repeat": [40, 40], "file": "oak.gif"}}}]})");
+  EXPECT_EQ(convert("rod.prt"), 0) << messages_;
+  EXPECT_GT(triangles.size(), 100u);
+}
+
+// The texture that an assembly gives a component also covers what lies below it. No colour may be
+// painted over it.
+TEST_F(TexturePictures, MayBelongToAComponent) {
+  folder.write("models/oak.gif", gif(1));
+  model("block.prt", R"({"solids": [{"id": 10, "box": [60, 30, 10]}]})");
+  model("pair.asm", R"({"components": [{"id": 1, "model": "block.prt", "colour": [1, 0, 0]}]})");
+  const auto writers = dvfWriters;
+  dvfWriters.olV7 = dvfWriters.olV7a = dvfWriters.olV7b = dvfWriters.olV8 = noteCoordinates;
+  for (const char* component : {"block.prt", "pair.asm"}) {
+    model("top.asm", R"({"components": [{"id": 40, "appearance": {"colour": [1, 1, 1],
+        "texture": {"repeat": [20, 20], "file": "oak.gif"}}, "model": ")" +
+                         std::string(component) + "\"}]}");
+    for (const char* settings : {"conversionMode=0", "conversionMode=1", "conversionMode=2",
+                                 "outputKStel=950", "solidTessellationTextureInfoGet=0"}) {
+      SCOPED_TRACE(std::string(component) + " " + settings);
+      recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\nadapter/" +
+             std::string(settings) + "\n");
+      highest = 0;
+      EXPECT_EQ(convert("top.asm"), 0) << messages_;
+      EXPECT_FLOAT_EQ(highest, 3);
+      EXPECT_THAT(overrides, testing::IsEmpty());
+      EXPECT_THAT(colours, testing::IsEmpty());
+      EXPECT_THAT(messages_, testing::Not(testing::HasSubstr("Error")));
+    }
+  }
+  dvfWriters = writers;
+}
+
 // Files that are already in the output folder may belong to another product.
 TEST_F(TexturePictures, ReplaceNoOtherPicture) {
   std::filesystem::remove_all(folder.path + "output");
@@ -137,6 +236,29 @@ TEST_F(TexturePictures, ReplaceNoOtherPicture) {
   EXPECT_EQ(folder.read("output/ash.gif"), gif(1));
   EXPECT_EQ(folder.read("output/ash_2.gif"), gif(2));
   EXPECT_FALSE(folder.has("output/ash_3.gif"));
+}
+
+// Linked files of one job lie in the same folder, though their models don't.
+TEST_F(TexturePictures, OfLinkedFilesReplaceNoOther) {
+  std::filesystem::remove_all(folder.path + "output");
+  std::string components;
+  for (const int red : {1, 2, 3, 1}) {
+    const std::string id = std::to_string(components.size()), name = "part" + id;
+    folder.write("models/" + name + "/yew.gif", gif(static_cast<char>(red)));
+    folder.write("models/" + name + "/" + name + ".prt", texturedPart("yew.gif"));
+    components += (components.empty() ? "" : ", ") + (R"({"id": 4)" + id) + R"(, "model": ")" +
+                  name + R"(.prt", "loaded": false})";
+  }
+  recipe(
+      "adapter/useTexture=1\nadapter/supportedTextureFormats=gif\nadapter/outputLink=1\n"
+      "adapter/srcPath/0=" +
+      folder.path + "models/...\n");
+  model("top.asm", R"({"components": [)" + components + "]}");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(folder.read("output/yew.gif"), gif(1));
+  EXPECT_EQ(folder.read("output/yew_2.gif"), gif(2));
+  EXPECT_EQ(folder.read("output/yew_3.gif"), gif(3));
+  EXPECT_FALSE(folder.has("output/yew_4.gif"));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/drawings/drawing.h"
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
@@ -20,6 +21,7 @@
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/hash.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
@@ -189,7 +191,7 @@ int dtarnFileConvertComponent(dtarnFile* job) {
   // If the job's own model couldn't be converted, an error says so. It repeats the reason, because
   // that may have been printed only as a detail that the user doesn't see.
   if (converted) return 1;
-  const std::string reason = dpgErrorGetLastText();
+  const std::string reason = dpgErrorGetReason();
   dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", job->model->fileName.c_str(),
            reason.c_str());
   return 0;
@@ -198,7 +200,7 @@ int dtarnFileConvertComponent(dtarnFile* job) {
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job) {
   uint32_t& flags = job->model->featureFlags;
   flags = 0;
-  const int status = ZemSolidFeatVisit(job->model->model, testFeature, nullptr, job);
+  const int status = ZemSolidFeatVisit(job->model->model, dtarnGuarded<testFeature>, nullptr, job);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "The features of %s can't be looked through (%d)\n", job->model->fileName.c_str(),
                status);
@@ -242,12 +244,34 @@ int dtarnProcessComponentLoad(const ZemModelitem* feature, int, void* data) {
   return 0;
 }
 
+namespace {
+
+// Another family table may have an instance of the same name. Returns whether `instance` belongs to
+// the family in `modelName`, which is "nut" in "long<nut>".
+bool isOfFamily(ZemMdl instance, const std::string& modelName) {
+  ZemMdl generic = nullptr;
+  char16_t name[ZEM_MDLNAME_SIZE] = {};
+  if (ZemFaminstanceGenericGet(instance, 0, &generic) != 0 || !generic ||
+      ZemMdlMdlnameGet(generic, name) != 0) {
+    return false;
+  }
+  const std::string family = "<" + dtarnNarrow(name) + ">";
+  return dpgLowered(modelName).ends_with(dpgLowered(family));
+}
+
+}  // namespace
+
 int dtarnComponentFindModel(dtarnModel* model) {
   const std::string name = model->fileName.substr(0, model->fileName.rfind('.'));
   ZemMdl found = nullptr;
   const int status = ZemMdlInit(dtarnWide(name.c_str()).c_str(), model->fileType, &found);
   if (status == 0 && found) {
     if (!model->directory.empty() && !dtarnModelIsFrom(found, model->directory)) return 0;
+    // The host doesn't heed capitals, but the folder may have another file that differs in them.
+    const std::string file = dtarnFileNameLowered(model->directory, dtarnModelNameExtGet(found));
+    const bool isInstance = model->modelName.ends_with('>');
+    if (!isInstance && file.substr(0, file.rfind('.')) != model->modelName) return 0;
+    if (isInstance && !isOfFamily(found, model->modelName)) return 0;
     model->model = found;
     int modelType = 0;
     if (ZemMdlTypeGet(found, &modelType) == 0) model->modelType = modelType;

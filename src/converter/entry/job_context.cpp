@@ -245,7 +245,10 @@ bool endsWithExtension(const std::string& name, const std::string& extension) {
 std::string instanceFileName(const std::string& part, const std::string& extension) {
   std::string name = dpgLowered(part);
   if (name.empty() || endsWithExtension(name, extension)) return name;
-  if (dtarnFileTypeFromExt(name.c_str() + name.rfind('.') + 1) == -1) return name + "." + extension;
+  const size_t dot = name.rfind('.');
+  if (dot == std::string::npos || dtarnFileTypeFromExt(name.c_str() + dot + 1) == -1) {
+    return name + "." + extension;
+  }
   dpgWarning(1, "Strange part name given [%s] - ignoring\n", name.c_str());
   return "";
 }

@@ -14,6 +14,16 @@ namespace {
 
 constexpr char kComponent[] = ":SubComp:";
 
+// Returns whether the request's workspace stands for the models that the host has already loaded.
+// The name of such a workspace begins with "KS". Workspaces on servers and in packages can have
+// such names, too, but a marker follows these.
+bool isSession(const std::string& workspace) {
+  const auto holds = [&workspace](const char* marker) {
+    return workspace.find(marker) != std::string::npos;
+  };
+  return workspace.starts_with("KS") && !holds(":hdws:") && !holds(":pws:");
+}
+
 bool findCurrent(int32_t errorCode, ZemMdl* model) {
   if (ZemMdlCurrentGet(model) == 0 && *model) return true;
   dpgError(errorCode, 1, "Call to ZemMdlCurrentGet failed\n");
@@ -95,7 +105,7 @@ void dtarnComponentPathParse(const char* text, ZemAsmcomppath* path) {
 
 bool dtarnSessionModelFind(dtarnRequest* request, dtarnSessionModel* found) {
   const bool isComponent = request->part.starts_with(kComponent);
-  if (!isComponent && !request->file.empty() && !request->workspace.starts_with("KS")) return true;
+  if (!isComponent && !request->file.empty() && !isSession(request->workspace)) return true;
 
   if (!(request->file.empty() ? findCurrent(isComponent ? 56132 : 56134, &found->model)
                               : findNamed(request->file, &found->model))) {

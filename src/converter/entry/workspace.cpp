@@ -281,8 +281,10 @@ ZemServerImpexopts createImportOptions(const std::string& password) {
     return nullptr;
   }
   ZemServerImpexoptsSyncflagsSet(options, 0, 0, 0);
-  ZemServerImpexoptsPasswordSet(options, dtarnWide(password.c_str()).c_str());
-  return options;
+  const int result = ZemServerImpexoptsPasswordSet(options, dtarnWide(password.c_str()).c_str());
+  if (result == 0 || password.empty()) return options;
+  dpgError(56116, 1, "Failed to set the password of the portable workspace - %d\n", result);
+  return nullptr;
 }
 
 dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {

@@ -56,6 +56,7 @@ TEST_F(Workspaces, OnServersAreEnteredAndLeftAgain) {
 TEST_F(Workspaces, TellWhyTheyStayClosed) {
   folder_.write("models/shop.pws", R"({"directory": "shop", "password": "secret"})");
   const std::string server = R"("workspaces": {"shop": {"server": "vault", "directory": "shop"},
+                                               "KSHOP": {"server": "vault", "directory": "shop"},
                                                "desk": {"directory": "shop"}})";
   const struct {
     const char* name;
@@ -68,6 +69,7 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
       {"password of nobody", "shop:hdws:cellar:passwd:secret", "", "Halden server \"cellar\""},
       {"not activated", "shop:hdws:vault", R"("answers": {"ZemServerActivate": -1}, )",
        "Failed to activate Halden server"},
+      {"a name that begins like that of the session", "KSHOP:hdws:vault", "", nullptr},
       {"by name", "desk", "", nullptr},
       {"unknown name", "attic", "", "Bad Input to ZemWorkspaceRegister [attic]"},
       {"another one open", "desk", R"("answers": {"ZemWorkspaceRegister": -38}, )",
@@ -77,6 +79,8 @@ TEST_F(Workspaces, TellWhyTheyStayClosed) {
        "Failed to import portable workspace with error"},
       {"package whose password can't be given", "shop.pws:pws:passwd:secret",
        R"("answers": {"ZemServerImpexoptsAlloc": -1}, )", "Failed to create import options"},
+      {"package whose password the host doesn't take", "shop.pws:pws:passwd:secret",
+       R"("answers": {"ZemServerImpexoptsPasswordSet": -1}, )", "Failed to set the password"},
       {"no package", "none.pws:pws:", "", "file does not exists(none.pws)"},
       {"older product", "shop:mgws:cabinet", "", "mgws WorkSpace not currently supported"},
   };

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "converter/client/host.h"
 #include "converter/client/visit_action.h"
@@ -28,6 +29,7 @@
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
@@ -242,9 +244,15 @@ void convertInline(dtarnFile* job, const ZemModelitem* feature, dtarnModel* chil
   convertChild(job, child);
 }
 
+// The missing files of components that have been reported. A component may occur many times.
+struct ReportedFiles {
+  std::unordered_set<std::string> names;
+};
+
 void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   const bool standsAlone = child->bulkItem || (child->unplaced && !substitute);
-  if (child->fileMissing && !standsAlone) {
+  if (child->fileMissing && !standsAlone &&
+      job->record<ReportedFiles>().names.insert(child->fileName).second) {
     dpgError(DTARN_ERROR_MISSING_FILE, 1, "The file of component %s wasn't found: %s\n",
              child->displayName.c_str(), child->fileName.c_str());
   }
@@ -259,8 +267,9 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
                                  : "missing",
                child->displayName.c_str(), child->fileName.c_str());
     dvfFile* file = job->file;
-    dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_MODEL],
-                             dtarnNameWithoutVersion(child->fileName).c_str());
+    dvfFileSetAttributeValue(
+        file, job->attributes[DTARN_ATTR_MODEL],
+        dtarnNameWithoutVersion(dpgFileNameSkipPath(child->fileName.c_str())).c_str());
     if (!child->instanceFileName.empty()) {
       dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_INSTANCE_NAME],
                                child->instanceFileName.c_str());
@@ -349,6 +358,21 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
     child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
   }
   if (!writesOwn || !child->componentAppearance) return;
+  // Only the triangles can say where a texture lies, so they aren't shared with other components. A
+  // colour of the node would cover the texture.
+  if (child->componentAppearance->placement.projection != 0) {
+    if (shared) child->mode = DTARN_MODE_INLINE;
+    return;
+  }
+  // A colour of the node would cover the faces that an assembly has painted one by one. So the
+  // colour is stored in all faces instead.
+  const bool hasPaintedFaces =
+      std::any_of(child->looksBelow.begin(), child->looksBelow.end(),
+                  [](const dtarnLookBelow& below) { return below.faceId != -1; });
+  if (hasPaintedFaces && job->file->outputLevel < DVF_LEVEL_ED_V3A) {
+    child->mode = DTARN_MODE_INLINE;
+    return;
+  }
   child->node->appearance = dtarnFileAddAppearance(job, child->componentAppearance.get());
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component Forced Appearance [%s]\n",
@@ -456,6 +480,10 @@ int dtarnAssemblyConvertComponents(dtarnFile* job) {
   if (status == ZEM_TK_GENERAL_ERROR) {
     if (dpgErrors.jobFailed) return -1;  // the reason has been reported
     return dpgError(56100, 2, "dtarnFileConvertAssemblyComponent returned a general error\n");
+  }
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgError(DTARN_ERROR_COMPONENT, 1, "The components of %s are missing (err = %d)\n",
+             job->model->fileName.c_str(), status);
   }
   return 0;
 }

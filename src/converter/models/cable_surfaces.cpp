@@ -23,7 +23,13 @@ struct Tessellations : dtarnHostArray<ZemTessellation> {
 
 void addSurface(dtarnFile* job, int32_t cable, dglFace* face, ZemTessellation tessellation) {
   dtarnMesh mesh;
-  if (!mesh.read(tessellation, true) || mesh.isEmpty()) return;
+  // The parameters only place a texture. Without them the cable is still shown.
+  if (!mesh.read(tessellation, true) && !mesh.read(tessellation, false)) {
+    dpgWarning(1, "A surface of cable %d of %s is missing: the host can't give its triangles\n",
+               cable, job->model->fileName.c_str());
+    return;
+  }
+  if (mesh.isEmpty()) return;
   std::vector<std::array<float, 2>> places;
   if (mesh.parameters.count >= mesh.vertices.count) {
     for (int i = 0; i < mesh.vertices.count; i++) {
@@ -67,11 +73,12 @@ bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
   }
   if (surfaces.count == 0) return true;  // a bundle of cables has no surfaces of its own
 
-  job->file->context.appearance = appearance;
+  dappAppearance* painted = dtarnFileAddAppearance(job, dtarnComponentLook(job->model).get());
+  job->file->context.appearance = painted ? painted : appearance;
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);
   for (int i = 0; i < surfaces.count; i++) {
     dappAppearance* own = dtarnColourAppearanceGet(job, &colours.data[i]);
-    job->file->context.appearance = own ? own : appearance;
+    job->file->context.appearance = painted ? painted : own ? own : appearance;
     addSurface(job, cable->id, face, tessellations.data[i]);
   }
   return true;

@@ -7,7 +7,7 @@ struct dappAppearance;
 struct dtarnFile;
 
 // Adds the surfaces of a cable to the current structure node, as one face. Surfaces without a
-// colour of their own get `appearance`, which may be null. Returns false after it has reported an
-// error.
+// colour of their own get `appearance`, which may be null. A colour that an assembly gives to the
+// whole component takes precedence. Returns false after it has reported an error.
 bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
                                    dappAppearance* appearance);

@@ -118,6 +118,7 @@ TEST_F(Cables, SurviveAFailingHost) {
       {"ZemCableSurfacesColorsGet", "Failed to get colors of cable 20, error [-1]", 12},
       {"ZemCableParametersCollect", "Failed to collect Cable parameters for cable [W1]", 34},
       {"ZemCableLengthGet", "", 34},
+      {"ZemTessellationParamsGet", "", 34},
       {"ZemFeatureParentsGet", "", 34}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.function);
@@ -160,6 +161,28 @@ constexpr char kPipes[] = R"({"units": "mm", "pipelines": [
   {"id": 1, "name": "COLD", "radius": 5, "points": [[0, 0, 0], [100, 0, 0]], "colour": [0, 0, 1],
    "from": {"PUMP": "fitting"}, "to": {"P1": "point", "UNDEFINED": "csys", "Z": 99}},
   {"id": 2, "radius": 5, "points": [[0, 50, 0], [100, 50, 0]]}]})";
+
+// With levels of attributes, the structure file can't store such colours in the assembly.
+TEST_F(Cables, AndPipelinesAndFacetsArePaintedWithTheirComponent) {
+  model("loom.prt", R"({"harness": true, "cables": [
+    {"id": 20, "name": "W1", "radius": 1, "points": [[0, 0, 0], [30, 0, 0]], "colour": [1, 0, 0]}]})");
+  model("scan.prt", R"({"facets": [{"id": 90, "points": [[0, 0, 0], [9, 0, 0], [0, 9, 0]],
+                                    "triangles": [[0, 1, 2]]}]})");
+  model("plant.asm", kPipes);
+  model("rack.asm",
+        R"({"components": [{"id": 1, "model": "loom.prt"}, {"id": 2, "model": "scan.prt"},
+                                       {"id": 3, "model": "plant.asm"}]})");
+  model("top.asm", R"({"components": [{"id": 43, "model": "rack.asm"}], "overrides": [
+    {"on": "43/1", "colour": [0, 1, 0]}, {"on": "43/2", "colour": [0, 1, 0]},
+    {"on": "43/3", "colour": [0, 1, 0]}]})");
+  recipe(std::string(kSingleCables) +
+         "adapter/convPipelines=1\nadapter/outputDatumQuilt=1\nadapter/conversionMode=0\n");
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  for (const char* component : {"43/1", "43/2", "43/3"}) {
+    EXPECT_THAT(triangles, Contains(testing::StartsWith(component)));
+  }
+  EXPECT_THAT(triangles, testing::Each(HasSubstr(" green ")));
+}
 
 TEST_F(Cables, PipelinesTellWhatTheyConnect) {
   model("plant.asm", kPipes);

@@ -258,15 +258,22 @@ int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemM
     return dpgError(56093, 1, "ZemAsmcompMdlMdlnameGet failed in dtarnModelGetFilePathAndNames\n");
   }
   child->fileType = fileType;
-  child->modelName = dpgLowered(dtarnNarrow(wideName));
   const std::string extension = std::string(".") + dtarnFileTypeName(fileType);
+  // Capitals stay if the folder has another file of that name.
+  const auto spell = [&](const std::string& model) {
+    const std::string file = dtarnFileNameLowered(parent->directory, model + extension);
+    return file.substr(0, file.size() - extension.size());
+  };
 
-  std::string name = child->modelName, generic = child->modelName;
+  std::string name = dtarnNarrow(wideName), generic;
   const size_t bracket = name.find('<');
   if (bracket != std::string::npos && name.back() == '>') {
-    generic = name.substr(bracket + 1, name.size() - bracket - 2);
-    name.resize(bracket);
+    generic = spell(name.substr(bracket + 1, name.size() - bracket - 2));
+    name = dpgLowered(name.substr(0, bracket));
+    child->modelName = name + "<" + generic + ">";
     child->instanceFileName = name + extension;
+  } else {
+    child->modelName = name = generic = spell(name);
   }
   child->displayName = dtarnUppered(name + extension);
   child->fileName = generic + extension;

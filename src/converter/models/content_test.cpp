@@ -36,6 +36,27 @@ TEST_F(Content, ParametersBecomeAttributes) {
   EXPECT_THAT(all(groups), HasSubstr("ZEM_MP_VOLUME  (mm^3) = 12000.000000"));
 }
 
+// The host knows what a product weighs, whether or not its components are in memory.
+TEST_F(Content, AssembliesWeighTheSameInEveryMode) {
+  model("block.prt", std::string("{") + kBlock + R"(, "units": "cm",
+    "material": {"name": "OAK", "density": 0.001}, "instances": {"LOG": {"solids": []}}})");
+  model("pair.asm", R"({"components": [
+    {"id": 7, "model": "block.prt"}, {"id": 8, "model": "block.prt", "at": [50, 0, 0]},
+    {"id": 9, "model": "block.prt", "instance": "LOG"}]})");
+  model("top.asm", R"({"components": [{"id": 1, "model": "pair.asm"}]})");
+  for (const char* mode : {"1", "2"}) {
+    SCOPED_TRACE(mode);
+    recipe(
+        "adapter/attrFlag/Parameter=1\nadapter/attrFlag/MassPropertyParameters=1\n"
+        "adapter/conversionMode=" +
+        std::string(mode) + "\n");
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(groups, Contains("top.asm/TARN Parameters: ZEM_MP_MASS  (kg) = 24.000000"));
+    EXPECT_THAT(groups,
+                Contains("top.asm/TARN Parameters: ZEM_MP_VOLUME  (mm^3) = 24000000.000000"));
+  }
+}
+
 TEST(ParameterNumbers, KeepWhatSixDecimalsLose) {
   const struct {
     double number;
@@ -500,6 +521,26 @@ TEST_F(Content, QuiltsAndFacetsAreConvertedTogether) {
   recipe("adapter/outputSolid=0\n");
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(triangles, IsEmpty());
+}
+
+TEST_F(Content, FacetsAreConvertedBehindASetWithout) {
+  const auto set = [](const char* id) {
+    return std::string(R"({"id": )") + id +
+           R"(, "points": [[0, 0, 40], [40, 0, 40], [0, 30, 40]], "triangles": [[0, 1, 2]]})";
+  };
+  model("part.prt",
+        std::string("{") + kBlock + R"(, "facets": [)" + set("50") + "," + set("51") + "]}");
+  recipe("adapter/outputSolid=0\nadapter/outputDatumQuilt=1\n");
+  host::Function* visit = host::findFunction("ZemFacetsetFacetVisit");
+  for (const int status : {ZEM_TK_E_NOT_FOUND, ZEM_TK_OUT_OF_MEMORY}) {
+    visit->answers = {status};  // for the first set
+    visit->calls = 0;
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    EXPECT_EQ(triangles.size(), 1u);
+    const bool isEmpty = status == ZEM_TK_E_NOT_FOUND;
+    EXPECT_EQ(messages_.find("Facets of item 50 of ") == std::string::npos, isEmpty) << messages_;
+  }
+  visit->answers = {};
 }
 
 }  // namespace

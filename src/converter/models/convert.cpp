@@ -17,6 +17,7 @@
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -78,8 +79,9 @@ void setUnits(dtarnFile* job) {
 void setIdentity(dtarnFile* job) {
   const dtarnModel* model = job->model;
   dvfFile* file = job->file;
-  dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_MODEL],
-                           dtarnNameWithoutVersion(model->fileName).c_str());
+  dvfFileSetAttributeValue(
+      file, job->attributes[DTARN_ATTR_MODEL],
+      dtarnNameWithoutVersion(dpgFileNameSkipPath(model->fileName.c_str())).c_str());
   if (model->instanceFileName.empty()) {
     dvfFileDeleteAttributeValue(file, job->attributes[DTARN_ATTR_INSTANCE_NAME]);
   } else {
@@ -209,7 +211,8 @@ int dtarnModelConvert(dtarnFile* job) {
   // The recipe can sort components by attributes such as the material. Then further nodes are
   // inserted between the component's node in the assembly and the node of its model.
   model->node = dvfAssemblyCreateLevelPath(job->file, scope.node());
-  dpgAttrListCopy(&model->node->attributes, &job->file->attributeLists[0]);
+  // A component's own node already has its layer in the assembly.
+  dpgAttrListMerge(&model->node->attributes, &job->file->attributeLists[0]);
   markAssemblyFeatures(job, scope.node());
   if (!dtarnRunPasses(job, DTARN_STAGE_NODE)) return 0;
   if (model->fabUnit) return 1;

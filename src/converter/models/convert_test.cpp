@@ -139,6 +139,104 @@ TEST_F(Convert, ColoursReachWhatLiesDeeper) {
   }
 }
 
+TEST_F(Convert, ComponentsKeepTheirLayers) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+                       "layers": [{"id": 70, "name": "TOOLS", "items": ["40"]}]})");
+  for (const char* mode : {"1", "0"}) {
+    SCOPED_TRACE(mode);
+    recipe("adapter/attrFlag/Layer=1\nadapter/conversionMode=" + std::string(mode) + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(layers, ElementsAre("40 TOOLS"));
+  }
+}
+
+TEST_F(Convert, SortsByModelsWithoutTheirFolders) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}]})");
+  recipe("adapter/attrFlag/TARN_MODEL=16\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, testing::Contains(HasSubstr("wedge.prt")));
+  EXPECT_THAT(nodes, testing::Each(testing::Not(HasSubstr("models"))));
+}
+
+TEST_F(Convert, WarnsIfStatesDontReachSortedComponents) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+                       "explodes": [{"id": 1, "name": "APART", "moves": {"40": [0, 0, 9]}}]})");
+  const std::string warning = "Warning: The states of TOP.ASM can't hide, move or colour";
+  recipe("adapter/outputAuthorState=1\nadapter/attrFlag/TARN_MODEL=1\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, testing::Not(HasSubstr(warning)));
+  recipe("adapter/outputAuthorState=1\nadapter/attrFlag/TARN_MODEL=16\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr(warning));
+}
+
+// The first wedge is written without ids of its faces, the second one needs them.
+TEST_F(Convert, APaintedFaceShowsOnAPaintedComponent) {
+  model("wedge.prt", kWedge);
+  model("sub.asm", R"({"components": [{"id": 8, "model": "wedge.prt", "colour": [0, 0, 1]}],
+                       "overrides": [{"on": "8 face 11", "colour": [1, 0, 0]}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+                                      {"id": 41, "model": "sub.asm"}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(overrides, testing::UnorderedElementsAre("8 blue", "8 red"));
+}
+
+// Older files can't store the colour of a face with its assembly. There the colour of a component
+// covers those of its faces.
+TEST_F(Convert, OlderFilesShowAPaintedFaceOnAPaintedComponent) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}]})");
+  model("sub.asm", R"({"components": [{"id": 8, "model": "wedge.prt", "colour": [0, 0, 1]},
+                                      {"id": 9, "model": "wedge.prt", "colour": [0, 0, 1]}],
+                       "overrides": [{"on": "8 face 11", "colour": [1, 0, 0]}]})");
+  recipe("adapter/outputKStel=950\n");
+  EXPECT_EQ(convert("sub.asm"), 0) << messages_;
+  EXPECT_THAT(colours, ElementsAre("9 blue"));
+  EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("8.* red ")));
+  EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("8.* blue ")));
+}
+
+// Here the host loads the components one by one, by their names.
+TEST_F(Convert, ComponentsMayDifferInCapitalsOnly) {
+  model("lug.prt", kWedge);
+  model("Lug.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 50, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "instances": {"BARE": {}}})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "Lug.prt"}, {"id": 41, "model": "lug.prt"},
+                                      {"id": 42, "model": "Lug.prt", "instance": "BARE"}]})");
+  recipe("adapter/conversionMode=2\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(triangles, ElementsAre("40 none (0 0 0) (10000 0 0) (0 50000 0)",
+                                     "41 none (0 0 0) (10000 0 0) (0 20000 0)",
+                                     "42 none (0 0 0) (10000 0 0) (0 50000 0)"));
+  std::filesystem::remove(folder.path + "models/Lug.prt");
+  std::filesystem::remove(folder.path + "models/lug.prt");
+}
+
+TEST_F(Convert, TwoFamiliesMayHaveMembersOfOneName) {
+  const auto family = [](const std::string& length, const std::string& longer) {
+    const std::string face = R"(, "faces": [{"id": 11, "corners": [0, 1, 2]}])";
+    return R"({"points": [[0, 0, 0], [10, 0, 0], [0, )" + length + "0]]" + face +
+           R"(, "instances": {"LONG": {"points": [[0, 0, 0], [10, 0, 0], [0, )" + longer + "0]]}}}";
+  };
+  model("bolt.prt", family("20, ", "30, "));
+  model("nut.prt", family("40, ", "50, "));
+  model("top.asm", R"({"components": [{"id": 40, "model": "bolt.prt", "instance": "LONG"},
+                                      {"id": 41, "model": "nut.prt", "instance": "LONG"},
+                                      {"id": 42, "model": "nut.prt"}]})");
+  for (const char* mode : {"0", "1", "2"}) {
+    SCOPED_TRACE(mode);
+    recipe("adapter/conversionMode=" + std::string(mode) + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(triangles, ElementsAre("40 none (0 0 0) (10000 0 0) (0 30000 0)",
+                                       "41 none (0 0 0) (10000 0 0) (0 50000 0)",
+                                       "42 none (0 0 0) (10000 0 0) (0 40000 0)"));
+  }
+}
+
 TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "at": [0, 0, 5]}]})");
@@ -151,9 +249,11 @@ TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
       {"ZemMdlnameRetrieve", -4, 1, "Failure to retrieve TOP.ASM name top (err = -4)"},
       {"ZemUnitInit", -1, 1, "call to ZemUnitInit failed"},
       {"ZemSolidSurfaceVisit", -1, 1, "ZemSolidSurfaceVisit returned a general error"},
+      {"ZemSolidSurfaceVisit", ZEM_TK_OUT_OF_MEMORY, 1, "wedge.prt are missing (err = -10)"},
       {"ZemSurfaceTessellationGet", -1, 1, "tessellated form for face 11"},
       {"ZemTessellationNormalsGet", -1, 1, "tessellated form for face 11"},
       {"ZemSolidFeatVisit", -1, 1, "dtarnFileConvertAssemblyComponent returned a general error"},
+      {"ZemSolidFeatVisit", ZEM_TK_OUT_OF_MEMORY, 1, "The components of TOP.ASM are missing"},
       {"ZemAsmcomppathTrfGet", -1, 1, "transformation info for component id[40] err[-1]"},
       {"ZemFeatureTypeGet", -1, 1, "ZemFeatureTypeGet failed"},
       // If one of these functions fails, the conversion uses a default.
@@ -258,9 +358,11 @@ TEST_F(Convert, AsksAgainForAModelThatWasntThere) {
 TEST_F(Convert, NamesAComponentWhoseFileIsMissing) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "lid.prt", "loaded": false},
-                                      {"id": 41, "model": "wedge.prt"}]})");
+                                      {"id": 41, "model": "wedge.prt"},
+                                      {"id": 42, "model": "lid.prt", "loaded": false}]})");
   EXPECT_EQ(convert("top.asm"), 1);
   EXPECT_THAT(messages_, HasSubstr("The file of component LID.PRT wasn't found: lid.prt"));
+  EXPECT_EQ(messages_.find("Error:56401"), messages_.rfind("Error:56401")) << "said once only";
 }
 
 TEST_F(Convert, StopsWherePathsEnd) {

@@ -79,18 +79,13 @@ bool convertSurface(dtarnFile* job, ZemSurface surface) {
   return dtarnFileConvertFace(job, surface, item.id) == 0;
 }
 
-// Returns colour and texture of a face. A colour that the assembly gives to the whole component
-// takes precedence over the face's own. But it isn't used if other occurrences of the component
-// share the geometry, because they would show it, too.
+// Returns colour and texture of a face.
 dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
   const dtarnModel* model = job->model;
   for (const dtarnLookBelow& below : model->looksBelow) {
     if (below.path.empty() && below.faceId == faceId) return below.look;
   }
-  dtarnItemAppearancePtr appearance;
-  if (model->mode == DTARN_MODE_FULL || model->mode == DTARN_MODE_INLINE) {
-    appearance = model->componentAppearance;
-  }
+  dtarnItemAppearancePtr appearance = dtarnComponentLook(model);
   ZemModelitem item = {};
   if (!appearance && ZemModelitemInit(model->model, faceId, ZEM_ITEM_SURFACE, &item) == 0) {
     appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_PART, faceId, &item);
@@ -167,6 +162,11 @@ dglFace* convertExactForm(dtarnFile* job, ZemSurface surface, int32_t faceId) {
 
 }  // namespace
 
+dtarnItemAppearancePtr dtarnComponentLook(const dtarnModel* model) {
+  const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
+  return isShared ? nullptr : model->componentAppearance;
+}
+
 int dtarnModelConvertFaces(dtarnFile* job) {
   if (!(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting solid faces\n");
@@ -176,6 +176,10 @@ int dtarnModelConvertFaces(dtarnFile* job) {
   if (status == ZEM_TK_GENERAL_ERROR) {
     if (dpgErrors.jobFailed) return -1;  // the reason has been reported
     return dpgError(56233, 2, "ZemSolidSurfaceVisit returned a general error\n");
+  }
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND && dtarnModelIsPart(job->model)) {
+    dpgError(DTARN_ERROR_GEOMETRY, 1, "The faces of %s are missing (err = %d)\n",
+             job->model->fileName.c_str(), status);
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converted solid faces\n");
   return 0;

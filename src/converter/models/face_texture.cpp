@@ -153,7 +153,7 @@ std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
   // only under the type of a surface.
   const int type = appearance.type == ZEM_ITEM_PART ? ZEM_ITEM_SURFACE : appearance.type;
   ZemPoint3d a[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  if (ZemSurfpropsGetTextureMatrix(job->model->model, type, appearance.id, 0, a) != 0) {
+  if (ZemSurfpropsGetTextureMatrix(appearance.owner, type, appearance.id, 0, a) != 0) {
     dpgError(56224, 1, "Call to ZemSurfpropsGetTextureMatrix failed\n");
   }
   for (int i = 0; i < mesh.vertices.count; i++) {

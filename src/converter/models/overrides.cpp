@@ -8,6 +8,7 @@
 #include "converter/client/host_array.h"
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
+#include "converter/models/face.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
@@ -67,10 +68,29 @@ bool canOverride(const dvfFile* file, const dtarnLookBelow& target) {
   return !hasLevels(file) && (target.faceId == -1 || !dtarnState.facesLackIds);
 }
 
+bool isTextured(const dtarnItemAppearancePtr& look) {
+  return look && look->placement.projection != 0;
+}
+
+// Returns the look that the assembly gives one of its components, if that has a texture, else null.
+dtarnItemAppearancePtr getTexturedLook(dtarnFile* job, int32_t componentId) {
+  ZemModelitem item = {};
+  if (!job->textureFlags ||
+      ZemModelitemInit(job->model->model, componentId, ZEM_ITEM_PART, &item) != 0) {
+    return nullptr;
+  }
+  dtarnItemAppearancePtr look = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, componentId, &item);
+  return isTextured(look) ? look : nullptr;
+}
+
 void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props) {
   dtarnModel* model = job->model;
   dtarnLookBelow target = readTarget(applied);
   if (target.path.empty()) return;
+  // A texture is stored in the triangles, and a colour in the assembly's node would cover it.
+  if (isTextured(dtarnComponentLook(model))) return;
+  if (isComponentOfIts(target)) target.look = getTexturedLook(job, target.path[0]);
+  if (target.look) return model->looksBelow.push_back(std::move(target));
   if (canOverride(job->file, target)) return addOverride(job, target, props);
   if (isComponentOfIts(target)) return;  // already stored in dtarnModel::componentAppearance
   // An outer assembly may have given a colour to this whole assembly. That colour takes precedence,
@@ -78,6 +98,11 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   // is shared with other occurrences, because these don't have that colour.
   const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
   if (!isShared && model->componentAppearance) return;
+  // The triangles get the colour, but a colour of the whole component is painted over them. So the
+  // node stores the face's colour, too: the component is converted anew, and its faces then have ids.
+  if (target.faceId != -1 && job->file->outputLevel >= DVF_LEVEL_ED_V3A && !hasLevels(job->file)) {
+    addOverride(job, target, props);
+  }
   target.look = dtarnPropsItemAppearance(job, props);
   if (target.look) model->looksBelow.push_back(std::move(target));
 }

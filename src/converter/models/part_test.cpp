@@ -2,6 +2,7 @@
 #include "converter/models/face.h"
 #include "converter/models/passes.h"
 #include "converter/models/test_convert.h"
+#include "foundation/dpg/text.h"
 #include "geometry/dgl/curve.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/shapes/shape_add.h"
@@ -60,6 +61,16 @@ TEST_F(Part, HasAMassOnHostsThatDontKnowTheKindOfItsUnits) {
   dtarnModelMassFactorSet(part_->model);
   EXPECT_EQ(part_->model->massScale, 1);  // kg
   EXPECT_NE(part_->model->massUnitCode, 0);
+}
+
+// "model" and "rep" are also extensions of files.
+TEST_F(Part, CanBeAMemberWithTheNameOfAFileType) {
+  for (const char* member : {"LONG", "MODEL", "rep.prt", "REP"}) {
+    std::string file = folder.path + "models/bolt.prt", part = member;
+    dtarnRequestNameModel(true, &file, &part);
+    EXPECT_EQ(part, dpgLowered(part));
+    EXPECT_TRUE(part.ends_with(".prt")) << member;
+  }
 }
 
 TEST_F(Part, HasOneRecordForEachDimension) {

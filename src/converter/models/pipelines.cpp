@@ -112,9 +112,11 @@ void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
   dtarnMesh mesh;
   if (!readMesh(pipeline, input, &mesh)) return;
   ZemColor colour = {};
-  job->file->context.appearance = ZemPipelineColorGet(pipeline, &colour) == 0
-                                      ? dtarnColourAppearanceGet(job, &colour)
-                                      : nullptr;
+  dappAppearance*& appearance = job->file->context.appearance;
+  appearance = dtarnFileAddAppearance(job, dtarnComponentLook(job->model).get());
+  if (!appearance && ZemPipelineColorGet(pipeline, &colour) == 0) {
+    appearance = dtarnColourAppearanceGet(job, &colour);
+  }
   const dtarnNodeScope scope(job->model);
   if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number);
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);

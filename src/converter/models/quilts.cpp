@@ -13,7 +13,6 @@
 #include "converter/models/finite.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/guard.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file_attributes.h"
@@ -153,8 +152,9 @@ int dtarnFileConvertFacetset(ZemFacet facet, int, void* data) {
   return dtarnVisitAnswer([=] { convertFacet(static_cast<dtarnFile*>(data), facet); });
 }
 
-// Converts a facet set, which consists of triangles. Returns 0 or the host's status.
-int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
+// Converts a facet set, which consists of triangles. Returns false if the host fails with a general
+// error.
+bool convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   const dtarnModel* model = job->model;
   ZemFeature feature = {};
   if (ZemGeomitemFeatureGet(set, &feature) == 0) {
@@ -163,19 +163,25 @@ int convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   } else {
     dtarnFileLeaveFeature(job);
   }
-  // If the whole model has an appearance, that one is used, otherwise that of the facet set, an
-  // item that consists of triangles.
-  dtarnItemAppearancePtr appearance = model->appearance;
+  // If the whole component or model has an appearance, that one is used, otherwise that of the
+  // facet set, an item that consists of triangles.
+  dtarnItemAppearancePtr appearance = dtarnComponentLook(model);
+  if (!appearance) appearance = model->appearance;
   if (!appearance) {
     const ZemModelitem item = {ZEM_ITEM_SURFACE, set->id, set->owner};
     appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_SURFACE, set->id, &item);
   }
   job->file->context.appearance = dtarnFileAddAppearance(job, appearance.get());
-  return ZemFacetsetFacetVisit(set, dtarnFileConvertFacetset, nullptr, job);
+  const int status = ZemFacetsetFacetVisit(set, dtarnFileConvertFacetset, nullptr, job);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "Facets of item %d of %s are missing (err = %d)\n", set->id,
+               model->fileName.c_str(), status);
+  }
+  return status != ZEM_TK_GENERAL_ERROR;
 }
 
 int dtarnFileConvertSolidFacetset(const ZemModelitem* set, int, void* data) {
-  return dpgGuard(-1, [=] { return convertFacetSet(static_cast<dtarnFile*>(data), set); });
+  return dtarnVisitAnswer([=] { return convertFacetSet(static_cast<dtarnFile*>(data), set); });
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
@@ -63,10 +64,10 @@ int dtarnSimprepItemMatchSubrep(const ZemSimprepdataItem* item, int, void* data)
 }
 
 bool differsIn(const ZemSimprepdata* data, Candidate candidate) {
-  return ZemSimprepdataitemsVisit(data, nullptr, dtarnSimprepItemMatchSubstitute, &candidate) ==
-             ZEM_TK_E_FOUND ||
-         ZemSimprepdataitemsVisit(data, nullptr, dtarnSimprepItemMatchSubrep, &candidate) ==
-             ZEM_TK_E_FOUND;
+  return ZemSimprepdataitemsVisit(data, nullptr, dtarnGuarded<dtarnSimprepItemMatchSubstitute>,
+                                  &candidate) == ZEM_TK_E_FOUND ||
+         ZemSimprepdataitemsVisit(data, nullptr, dtarnGuarded<dtarnSimprepItemMatchSubrep>,
+                                  &candidate) == ZEM_TK_E_FOUND;
 }
 
 }  // namespace

@@ -29,6 +29,7 @@
 #include "converter/entry/start.h"
 #include "driver/dvcon/settings.h"
 #include "driver/dvcon/start.h"
+#include "foundation/dpg/attributes.h"
 #include "host/standin/functions.h"
 #include "host/standin/session.h"
 #include "mesh/dot/group.h"
@@ -67,6 +68,7 @@ class ConvertTest : public testing::Test {
   static inline std::vector<std::string> nodes;      // "40 WEDGE > wedge.prt"
   static inline std::vector<std::string> overrides;  // "42 red"
   static inline std::vector<std::string> colours;    // colours of components: "42 red"
+  static inline std::vector<std::string> layers;     // of components: "42 TOOLS"
   std::string messages_;
 
   // Starts the plug-in once for all test suites.
@@ -168,6 +170,7 @@ class ConvertTest : public testing::Test {
     nodes.clear();
     overrides.clear();
     colours.clear();
+    layers.clear();
   }
 
   static bool start() {
@@ -249,6 +252,9 @@ class ConvertTest : public testing::Test {
         nodes.push_back(childPath + " " + child->name +
                         (child->instanceOf ? std::string(" > ") + child->instanceOf->name : "") +
                         (child->displayFlags == 3 ? ", hidden" : ""));
+        if (const dpgAttrEntry* layer = dpgAttrListGetValue(&child->attributes, "Layer")) {
+          layers.push_back(childPath + " " + layer->values[0]);
+        }
         if (child->appearance) colours.push_back(childPath + " " + colourName(child->appearance));
         noteNode(child, childPath, matrices);
       }

@@ -96,7 +96,13 @@ class Outputs {
   }
 
  private:
-  std::string outputFolder() const { return std::string(job_->file->outputDirectory.get()) + "/"; }
+  // In a repository, each result has a folder of its own.
+  std::string outputFolder() const {
+    const dvfFile* file = job_->file;
+    const std::string folder = std::string(file->outputDirectory.get()) + "/";
+    return file->repositoryOutput ? folder + dpgEmptyIfNull(file->outputSubDirectory) + "/"
+                                  : folder;
+  }
   static ZemMdl modelOf(const ddplComponent* component) {
     return static_cast<ZemMdl>(component->client);
   }
@@ -394,7 +400,8 @@ class Outputs {
       dpgError(56196, 1, "VRML export does not support drawings and layouts\n");
       return false;
     }
-    std::string folder = job_->file->outputDirectory.get();
+    std::string folder = outputFolder();
+    folder.pop_back();  // the "/"
     monitorStart("VRML export to [" + folder + "]\n");
     dpgFileNameToBackslashes(folder.data());
     if (ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(folder.c_str()).c_str()) ==
@@ -560,6 +567,7 @@ dtarnFile* createJob(const ddplFile* file) {
   dtarnModel* model = job->model;
   model->model = model->path.owner = static_cast<ZemMdl>(head->client);
   if (model->mode == DTARN_MODE_MINIMUM) model->mode = DTARN_MODE_COMPONENT;
+  model->featureFlags = DTARN_FEATURE_UNKNOWN;  // dtarnLoadedModelRead finds them out
   if ((job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) && !model->directory.empty()) {
     dtarnTexturePathSet(model->directory.c_str());
   }

@@ -89,6 +89,27 @@ TEST_F(Products, HaveTheirChangedModelsBesideThem) {
   EXPECT_THAT(files("out"), Not(Contains("order12.asm"))) << "it would show another wedge";
 }
 
+// There no result takes the place of an earlier one.
+TEST_F(Products, HaveAFolderOfTheirOwnInARepository) {
+  const std::string project = "repository/db/lamps/";
+  for (const char* folder : {"Storage", "Incoming"}) {
+    std::filesystem::create_directories(at(project + folder));
+  }
+  model("order.xml", R"(<request><reqinfo></reqinfo><model>
+      <reqaction name="KSTEL" name="STEP" name="UPLOAD" name="VRML"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+    </model></request>)");
+  for (const char* result : {"Incoming/A.0", "Incoming/A.1"}) {
+    SCOPED_TRACE(result);
+    EXPECT_EQ(start("-p" + at("repository") + ":RepDB:db:RepPrj:lamps " + at("models/order.xml")),
+              0)
+        << errors_;
+    EXPECT_THAT(files(project + result), IsSupersetOf({"order12.kss", "order12.stp", "order12.asm",
+                                                       "order12.wrl", "lid.prt"}));
+  }
+  EXPECT_THAT(files(project + "Incoming"), ElementsAre("A.0", "A.0.ini", "A.1", "A.1.ini"));
+}
+
 // All products in a folder share the linked files.
 TEST_F(Products, LeaveLinkedFilesOfOthersAsTheyAre) {
   model("foot.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
@@ -187,6 +208,17 @@ TEST_F(Products, AreShownInTheirRepresentation) {
 }
 
 // The output folder is the folder with the source models.
+TEST_F(Products, KeepTheStepsInWhichTheyArePutTogether) {
+  model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+                         "steps": [{"id": 200, "type": "assemble", "components": ["40"]}]})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="KSTEL"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)",
+                    "", "-Dradapter/outputAuthorState 1"),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), Contains("order12.ksa"));
+}
+
 TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
   const std::string before = folder_.read("models/wedge.prt");
   model("order.xml", R"(<request><reqinfo></reqinfo><model>

@@ -14,10 +14,12 @@
 #include "converter/annotations/item.h"
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -38,8 +40,12 @@ namespace {
 // once, when it is needed first, so the structure isn't searched again for each state.
 class Occurrences {
  public:
-  void fill(const dvfFile* file) {
-    if (!definitions_.empty()) return;
+  void fill(const dtarnFile* job) {
+    if (!definitions_.empty() || top_) return;
+    const dvfFile* file = job->file;
+    if ((file->outputFlags & DVF_OUTPUT_LINK) || !dvconCommandIsTopLevel()) {
+      return askHost(job->model->model);
+    }
     dvfAssemblyIter iter;
     dvfAssemblyIterInit(&iter, file->libraries);
     for (const dvfAssembly* node = file->libraries; node; node = dvfAssemblyIterNext(&iter)) {
@@ -55,6 +61,7 @@ class Occurrences {
   // it from the top of the product.
   template <class Use>
   void forEach(const dvfFile* file, const std::string& model, Use use) const {
+    if (top_) return forEachOfHost(dtarnUppered(model), use);
     const auto found = definitions_.find(dtarnUppered(model));
     if (found == definitions_.end()) return;
     std::vector<int32_t> ids;  // from the bottom up
@@ -62,6 +69,62 @@ class Occurrences {
   }
 
  private:
+  struct Place {
+    ZemMdl assembly;
+    int32_t id;  // of the component there
+  };
+
+  // The structure of a job with linked files ends at the links, so the host tells what is below
+  // them. It also does so for a model that a drawing shows, because components that were converted
+  // for the drawing's other models aren't in the structure.
+  void askHost(ZemMdl top) {
+    top_ = top;
+    std::vector<ZemMdl> assemblies = {top};
+    places_[top];
+    while (!assemblies.empty()) {
+      const ZemMdl assembly = assemblies.back();
+      assemblies.pop_back();
+      std::vector<ZemModelitem> components;
+      ZemSolidFeatVisit(assembly, addComponent, nullptr, &components);
+      for (const ZemModelitem& component : components) {
+        ZemMdl model = nullptr;
+        if (ZemAsmcompMdlGet(&component, &model) != 0 || !model) continue;
+        named_[dtarnUppered(dtarnModelNameExtGet(model))].push_back({assembly, component.id});
+        if (!places_.contains(model)) assemblies.push_back(model);
+        places_[model].push_back({assembly, component.id});
+      }
+    }
+  }
+
+  static int addComponent(const ZemModelitem* feature, int, void* data) {
+    return dtarnVisitAnswer([=] {
+      int type = 0, status = 0;
+      if (ZemFeatureTypeGet(feature, &type) == 0 &&
+          (type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2) &&
+          ZemFeatureStatusGet(feature, &status) == 0 &&
+          (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED)) {
+        static_cast<std::vector<ZemModelitem>*>(data)->push_back(*feature);
+      }
+    });
+  }
+
+  template <class Use>
+  void forEachOfHost(const std::string& model, Use use) const {
+    if (model == dtarnUppered(dtarnModelNameExtGet(top_))) return use(std::vector<int32_t>());
+    const auto found = named_.find(model);
+    if (found == named_.end()) return;
+    std::vector<int32_t> ids;  // from the bottom up
+    for (const Place& place : found->second) climb(place, &ids, use);
+  }
+
+  template <class Use>
+  void climb(const Place& place, std::vector<int32_t>* ids, Use use) const {
+    ids->push_back(place.id);
+    if (place.assembly == top_) use(std::vector<int32_t>(ids->rbegin(), ids->rend()));
+    for (const Place& above : places_.at(place.assembly)) climb(above, ids, use);
+    ids->pop_back();
+  }
+
   // Returns the name of the node's model file. The result is in upper case, because the host and
   // the structure may write the same name differently.
   static std::string nameOf(const dvfAssembly* node) {
@@ -86,6 +149,10 @@ class Occurrences {
 
   std::unordered_map<std::string, std::vector<const dvfAssembly*>> definitions_;
   std::unordered_map<const dvfAssembly*, std::vector<const dvfAssembly*>> instances_;
+  // If the host was asked, in place of the above:
+  ZemMdl top_ = nullptr;
+  std::unordered_map<ZemMdl, std::vector<Place>> places_;      // by the model that is shown
+  std::unordered_map<std::string, std::vector<Place>> named_;  // by its name
 };
 
 // ---- Annotations
@@ -161,6 +228,16 @@ void addAnnotation(dvfStateNode* entry, const Shown& annotation, bool asObject) 
   dvfStateNodeAddPmi(entry, pmi);
 }
 
+// Warns that a combined state may be incomplete. With one model in memory at a time, the host can't
+// name annotations and other items of the components, so it leaves them out of its lists.
+void warnOfMissingItems(const dtarnFile* job, const char* action, const char* name) {
+  if (job->model->mode != DTARN_MODE_MINIMUM || !dtarnModelIsAssembly(job->model)) return;
+  dpgWarning(1,
+             "Combined state [%s] may not %s in components, since conversionMode 2 keeps them out "
+             "of memory\n",
+             name, action);
+}
+
 }  // namespace
 
 void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
@@ -176,7 +253,7 @@ void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
   }
   if (byModel.empty()) return;
   Occurrences& occurrences = job->record<Occurrences>();
-  occurrences.fill(job->file);
+  occurrences.fill(job);
   dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
   const bool asObjects = road == DTARN_STATES_FROM_DATA && dtarnFileIsKStelOutput(job->file);
   for (const auto& [model, shown] : byModel) {
@@ -190,9 +267,10 @@ void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
 
 void dtarnCombStateAnnotationsProcess(dtarnFile* job, dtarnStateRoad road,
                                       const ZemModelitem& combined, dvfState* state) {
-  int isControlled = 0;
-  if (road == DTARN_STATES_FROM_HOST ||
-      (ZemCombstateAnnotationsStateGet(&combined, &isControlled) == 0 && isControlled == 1)) {
+  int flag = 0;
+  const bool isControlled = ZemCombstateAnnotationsStateGet(&combined, &flag) == 0 && flag == 1;
+  if (isControlled) warnOfMissingItems(job, "show annotations", state->name);
+  if (road == DTARN_STATES_FROM_HOST || isControlled) {
     state->flags |= DVF_AUTHOR_STATE_PMI_SET | DVF_AUTHOR_STATE_PMI_VISIBLE;
   }
   dtarnHostArray<ZemModelitem> annotations;
@@ -270,7 +348,7 @@ class Items {
   void set(const ZemModelitem& item, bool isShown) {
     if (!item.owner || item.owner == job_->model->model) return setAt(root_, item, isShown);
     Occurrences& occurrences = job_->record<Occurrences>();
-    occurrences.fill(job_->file);
+    occurrences.fill(job_);
     const std::string model = dtarnModelNameExtGet(item.owner);
     occurrences.forEach(job_->file, model, [&](const std::vector<int32_t>& ids) {
       const ZemAsmcomppath path =
@@ -452,6 +530,7 @@ bool dtarnFileProcessCombStateLayerStates(dtarnFile* job, int32_t combinedId, dv
   ZemModelitem layerState = {};
   if (!findLayerState(job, combinedId, &combinedName, &layerState)) return false;
   if (layerState.id < 0) return true;
+  warnOfMissingItems(job, "hide items", combinedName.c_str());
 
   char16_t wide[ZEM_NAME_SIZE] = {};
   std::string name = "Not Available";

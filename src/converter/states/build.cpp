@@ -13,6 +13,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/retrieve.h"
 #include "converter/entry/units.h"
+#include "converter/entry/work_folder.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/assembly/assembly_details.h"
@@ -75,7 +76,13 @@ std::optional<double> unitAt(dtarnFile* job, const ZemAsmcomppath& path) {
   }
   const std::vector<int32_t> ids(path.ids, path.ids + path.count);
   const auto [entry, isNew] = units.ofUnloaded.try_emplace(ids);
-  if (isNew) entry->second = unitOfUnloaded(path.owner, ids);
+  if (isNew) {
+    // The host looks for the assembly in its working directory. An empty directory means that the
+    // models come from a workspace.
+    std::optional<dtarnDirectoryScope> directory;
+    if (!job->model->directory.empty()) directory.emplace(job->model->directory);
+    entry->second = unitOfUnloaded(path.owner, ids);
+  }
   return entry->second;
 }
 

@@ -201,7 +201,10 @@ TEST_F(DataStates, MovesWhatIsntLoaded) {
     convertStates(kDeep, road);
     const std::vector<std::string> loaded = lines;
     EXPECT_THAT(loaded, testing::Contains(HasSubstr("[/41/5/8] 69 0.06 0 0")));
+    // Like a worker, the host doesn't work in the folder of the model.
+    host::session.directory = folder.path + "output/";
     convertStates(kDeep, std::string(road) + "adapter/conversionMode=2\n");
+    host::session.directory = folder.path + "models/";
     EXPECT_EQ(lines, loaded);
   }
 }

@@ -12,6 +12,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
@@ -104,6 +105,41 @@ void forgetComponents(dvfAssembly* node) {
   }
 }
 
+// Returns whether a state of the node says something about components, such as where they are.
+bool haveComponents(const dvfAssembly* node) {
+  for (const dvfStateItem* item = dvfAssemblyDetailsGet(node).stateItems; item; item = item->next) {
+    const dvfState* state = item->group ? item->group->states : nullptr;
+    for (; state; state = dvfStateNext(state)) {
+      for (const dvfStateNode* root = state->nodes.first; root; root = root->next) {
+        if (root->children.first) return true;
+      }
+    }
+  }
+  return false;
+}
+
+// The recipe can sort the components of an assembly by attributes such as the material. Then there
+// are further nodes between the assembly and its components. Unlike components, these nodes have no
+// ids, and unlike the node that defines a model, they have no source. Returns whether there are any.
+bool areSorted(const dvfFile* file) {
+  dvfAssemblyIter iter;
+  dvfAssemblyIterInit(&iter, file->libraries);
+  for (const dvfAssembly* node = file->libraries; node; node = dvfAssemblyIterNext(&iter)) {
+    const dvfAssembly* above = node->parent;
+    if (node->id && above && !above->id && !above->source) return true;
+  }
+  return false;
+}
+
+// States name components by the ids that lead to them, so they don't reach sorted components.
+void warnOfSorting(const dtarnFile* job) {
+  if (!haveComponents(job->model->node) || !areSorted(job->file)) return;
+  dpgWarning(1,
+             "The states of %s can't hide, move or colour its components, because the recipe sorts "
+             "these by attributes (attrFlag 16)\n",
+             job->model->fileName.c_str());
+}
+
 }  // namespace
 
 int dtarnModelConvertStates(dtarnFile* job) {
@@ -136,5 +172,6 @@ int dtarnModelConvertStates(dtarnFile* job) {
   if ((model->featureFlags & DTARN_FEATURE_PROCESS) && (job->stateFlags & DTARN_STATE_PROCESS)) {
     dtarnProcessConvert(job);
   }
+  warnOfSorting(job);
   return 0;
 }

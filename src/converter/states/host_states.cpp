@@ -6,6 +6,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -93,8 +94,8 @@ void convertExplodes(dtarnFile* job) {
                "Skipping conversion of all Explode States, since expldFilterOpt is set to NONE.\n");
     return;
   }
-  const int status =
-      ZemSolidExpldstateVisit(job->model->model, dtarnExplStateVisitAction, nullptr, &explodes);
+  const int status = ZemSolidExpldstateVisit(
+      job->model->model, dtarnGuarded<dtarnExplStateVisitAction>, nullptr, &explodes);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1,
                "Call to ZemSolidExpldstateVisit failed - cannot convert Explode States (err %d)\n",

@@ -8,11 +8,13 @@
 #include <utility>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
 #include "converter/states/states.h"
+#include "driver/dvcon/command.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/assembly/alt_rep.h"
@@ -54,20 +56,22 @@ int dtarnSimprepItemCollect(const ZemSimprepdataItem* item, int, void* data) {
 int dtarnSimprepCollect(const ZemModelitem* simprep, int, void* data) {
   ZemSimprepdata* rules = nullptr;
   if (ZemSimprepdataGet(simprep, &rules) != 0) return 0;
-  ZemSimprepdataitemsVisit(rules, nullptr, dtarnSimprepItemCollect, data);
+  ZemSimprepdataitemsVisit(rules, nullptr, dtarnGuarded<dtarnSimprepItemCollect>, data);
   ZemSimprepdataFree(&rules);
   return 0;
 }
 
 // Returns whether a simplified representation of a part, which gives the part a reduced shape, must
 // be converted. It must if a representation of the top assembly uses it, or if the part itself is
-// the job's model.
+// the job's model. A part in a drawing's models is converted only once, and a representation of any
+// of these models may use its shapes, so all of them are converted.
 bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   const ZemAsmcomppath& path = job->model->path;
-  if (path.count == 0) return true;
+  const bool isOfDrawing = !dvconCommandIsTopLevel() && dvconLevelGet() == path.count + 1;
+  if (path.count == 0 || isOfDrawing) return true;
   UsedShapes& used = job->record<UsedShapes>();
   if (!std::exchange(used.isFilled, true)) {
-    ZemSolidSimprepVisit(path.owner, nullptr, dtarnSimprepCollect, job);
+    ZemSolidSimprepVisit(path.owner, nullptr, dtarnGuarded<dtarnSimprepCollect>, job);
   }
   const auto ids = used.ids.find(dtarnModelNameExtGet(simprep.owner));
   return ids != used.ids.end() && ids->second.contains(simprep.id);
@@ -249,7 +253,8 @@ int dtarnModelConvertPartReps(dtarnFile* job) {
     return 0;
   }
   Visit visit = {job, Window(job)};
-  const int status = ZemSolidSimprepVisit(model->model, nullptr, dtarnPartRepConvert, &visit);
+  const int status =
+      ZemSolidSimprepVisit(model->model, nullptr, dtarnGuarded<dtarnPartRepConvert>, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgError(56265, 1, "Failed to visit simp rep for model[%s]\n", model->fileName.c_str());
     dtarnVisitFailed(job->model, "ZemSolidSimprepVisit", status);

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -132,9 +133,10 @@ std::shared_ptr<const Paths> findNamed(const Visit& visit) {
     std::shared_ptr<Paths> paths = std::make_shared<Paths>();
   } search = {visit};
   const auto note = [](const ZemSimprepdataItem* item, int, void* data) {
-    const auto& [visit, paths] = *static_cast<Search*>(data);
-    if (item->action.type != ZEM_SIMPREP_DEFAULT) paths->insert(idsOf(pathOf(visit, *item)));
-    return 0;
+    return dtarnVisitAnswer([=] {
+      const auto& [visit, paths] = *static_cast<Search*>(data);
+      if (item->action.type != ZEM_SIMPREP_DEFAULT) paths->insert(idsOf(pathOf(visit, *item)));
+    });
   };
   const Data data(visit.path.back());
   if (data.status == 0) data.visit(note, &search);
@@ -375,7 +377,7 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
         name.c_str());
     return 0;
   }
-  const bool isPossible = data.visit(dtarnSimprepItemVisitAction, &below);
+  const bool isPossible = data.visit(dtarnGuarded<dtarnSimprepItemVisitAction>, &below);
   visit->isSubstituted |= below.isSubstituted;
   return isPossible ? 0 : -1;
 }
@@ -577,7 +579,7 @@ void convertOfAssembly(const All& all, const ZemSimprep& simprep) {
   dtarnStateShow(made.root, includes);
   Visit visit = {all.job,  made.root, dtarnStatePath(all.job, nullptr, 0), {simprep}, name,
                  includes, false};
-  if (!data.visit(dtarnSimprepItemVisitAction, &visit)) return;
+  if (!data.visit(dtarnGuarded<dtarnSimprepItemVisitAction>, &visit)) return;
   made.root->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
   addState(all, &made, simprep, visit);
 }
@@ -603,8 +605,8 @@ int dtarnModelConvertSimpreps(dtarnFile* job) {
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Visiting Simprep in: %s\n",
              job->model->fileName.c_str());
-  if (const int status =
-          ZemSolidSimprepVisit(job->model->model, nullptr, dtarnSimprepVisitAction, &all)) {
+  if (const int status = ZemSolidSimprepVisit(job->model->model, nullptr,
+                                              dtarnGuarded<dtarnSimprepVisitAction>, &all)) {
     if (isOldFormat(job)) {
       while (dvfStateItem* item = dvfAssemblyDetailsGet(job->model->node).stateItems) {
         dvfStateItemDelete(item);

@@ -7,6 +7,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -168,7 +169,8 @@ void dtarnSectionsConvert(dtarnFile* job, dtarnStateRoad road) {
                "NONE.\n");
     return;
   }
-  const int status = ZemSolidXsecVisit(job->model->model, dtarnXsecVisitAction, nullptr, &visit);
+  const int status =
+      ZemSolidXsecVisit(job->model->model, dtarnGuarded<dtarnXsecVisitAction>, nullptr, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Call to ZemSolidXsecVisit failed - cannot convert sections (err %d)\n", status);
     dtarnVisitFailed(job->model, "ZemSolidXsecVisit", status);

@@ -520,6 +520,25 @@ TEST_F(States, OnlyViewsLoseTheirSize) {
   }
 }
 
+// The host then can't name what states hide or show within components.
+TEST_F(States, MayLackItemsOfComponentsThatArentInMemory) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
+  model("pair.asm", kPair);
+  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+    "layerstates": [{"id": 1, "name": "WORK", "hidden": ["41/7"]}],
+    "combined": [{"id": 1, "name": "BARE", "layerstate": "WORK"},
+                 {"id": 2, "name": "MARKED", "annotations": {"41/7 note 5": true}},
+                 {"id": 3, "name": "PLAIN"}]})");
+  for (const bool isMinimum : {false, true}) {
+    settings(isMinimum ? "adapter/conversionMode=2\n" : "adapter/conversionMode=1\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(messages_.find("[BARE] may not hide items") != std::string::npos, isMinimum);
+    EXPECT_EQ(messages_.find("[MARKED] may not show ann") != std::string::npos, isMinimum);
+    EXPECT_EQ(messages_.find("[PLAIN] may not"), std::string::npos) << messages_;
+  }
+}
+
 // Colours that an assembly gives its components always apply, those of its appearance states only
 // in these states.
 TEST_F(States, AnAssemblyColoursWhatLiesBelowIt) {
@@ -574,6 +593,18 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
   }
 }
 
+// The host calls a function for each representation. No exception may get out of it to the host.
+TEST_F(States, AShapeLargerThanMemoryDoesntUnwindTheHost) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}],
+    "representations": [{"id": 3, "name": "LIGHT", "changes": {"faces": []}}]})");
+  settings("adapter/prep=any\nprep/any/weld=0\n");  // shapes are written while others are converted
+  shapeNeedsTooMuch = true;
+  EXPECT_EQ(convert("wedge.prt"), 1);
+  EXPECT_THAT(messages_, HasSubstr("Not enough memory"));
+  EXPECT_EQ(host::runningFunction()->name, "") << "the host never returned from this function";
+}
+
 TEST_F(States, WhatTheRecipeLeavesOutIsntMissed) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
@@ -626,6 +657,18 @@ TEST_F(States, AnnotationsStandWithTheirComponents) {
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_THAT(annotations["ALL"],
               testing::UnorderedElementsAre(" N3", "40 N5", "41/7 N5", "41/8 N5"));
+}
+
+// Linked files: the structure of the top assembly ends at its direct components.
+TEST_F(States, ReachWhatLiesInLinkedFiles) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
+  model("pair.asm", kPair);
+  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+    "combined": [{"id": 1, "name": "ALL", "annotations": {"41/7 note 5": true}}]})");
+  settings("adapter/outputLink=1\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(annotations["ALL"], testing::UnorderedElementsAre("41/7 N5", "41/8 N5"));
 }
 
 // Components that a representation of a sub-assembly hides are left out too, but only in the
@@ -704,6 +747,14 @@ TEST_F(States, AProcessIsASequence) {
   EXPECT_THAT(nodes, testing::Contains("200 STEP 1: Assemble"));
   EXPECT_THAT(nodes, Not(testing::Contains(HasSubstr("STEP 2"))));
   EXPECT_TRUE(scenes["STEP 1: Assemble"]["200"].isVisible);
+
+  host::Function* number = host::findFunction("ZemProcstepNumberGet");
+  number->answers = {0, ZEM_TK_GENERAL_ERROR};  // the second step fails
+  number->calls = 0;
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  number->answers = {};
+  EXPECT_EQ(list(), "");
+  EXPECT_THAT(nodes, Not(testing::Contains(HasSubstr("STEP 1")))) << "it would always be visible";
 
   fail("ZemProcstepNumberGet", ZEM_TK_GENERAL_ERROR);
   EXPECT_EQ(convert("top.asm"), 0) << messages_;

@@ -17,6 +17,7 @@
 #include "converter/annotations/note.h"
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/client/visit_action.h"
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
@@ -148,6 +149,9 @@ struct Process {
   double timeScale;  // length of the model's time unit in seconds
   dvfState* sequence;
   std::map<Path, Handled> components;  // those that steps have handled so far
+  // The notes of the steps, as components of the product. They become visible in their steps, so
+  // they are added to the product only when all steps have been converted.
+  std::vector<dvfAssembly*> notes = {};
 
   bool hasFailed = false;  // a step couldn't be converted, which was reported
 
@@ -355,8 +359,8 @@ int dtarnProcessDispCompVisitAction(const ZemAsmcomppath* path, ZemMdl model, in
 bool dtarnProcessStepUpdateComponents(Process* process) {
   const ZemMdl model = process->job->model->model;
   monitorStart("   Visible Components:\n");
-  if (int status =
-          ZemSolidDispCompVisit(model, dtarnProcessDispCompVisitAction, nullptr, process)) {
+  if (int status = ZemSolidDispCompVisit(model, dtarnGuarded<dtarnProcessDispCompVisitAction>,
+                                         nullptr, process)) {
     dpgError(56254, 1,
              "ZemSolidDispCompVisit failed in dtarnProcessStepUpdateComponents (err = %d).\n",
              status);
@@ -412,8 +416,8 @@ int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
   });
 }
 
-// A product is put together in steps, which can have notes. Adds the note of a step to the product,
-// as a component of its own that is visible only during the step.
+// A product is put together in steps, which can have notes. Converts the note of a step to a
+// component of its own that is visible only during the step.
 void addNote(Process* process, const ZemFeature& step, const std::string& title) {
   dtarnFile* job = process->job;
   if (!(job->model->featureFlags & DTARN_FEATURE_STEP_NOTES)) return;
@@ -432,19 +436,27 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
   }
   dvfAssemblySetId(node, std::to_string(step.id).c_str());
   dvfAssemblySetName(node, title.c_str());
-  dvfAssemblyAddChild(scope.node(), node);
-  // The note must be visible during its step, the part of the product's assembly that it explains.
-  // So if the layer of notes is hidden, it is made visible while this note is written.
-  constexpr char kNoteLayer[] = "ksDatumNote";
-  const bool isSkipped = !dvfFileNameNotSkipped(file, kNoteLayer);
-  if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, true);
-  dvfFileOutputAssemblyShape(file, node);
-  if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, false);
+  process->notes.push_back(node);
 
   dvfStateNode* before = dvfStateFindChildById(process->before, step.id, true);
   setDefaultPlace(before);
   before->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
   hideAfterStep(dvfStateFindChildById(process->after, step.id, true), false);
+}
+
+// Adds the notes of all steps to the product, and writes their shapes.
+void writeNotes(const Process& process) {
+  dvfFile* file = process.job->file;
+  // A note must be visible during its step, the part of the product's assembly that it explains. So
+  // if the layer of notes is hidden, it is made visible while the notes are written.
+  constexpr char kNoteLayer[] = "ksDatumNote";
+  const bool isSkipped = !dvfFileNameNotSkipped(file, kNoteLayer);
+  if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, true);
+  for (dvfAssembly* note : process.notes) {
+    dvfAssemblyAddChild(process.job->model->node, note);
+    dvfFileOutputAssemblyShape(file, note);
+  }
+  if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, false);
 }
 
 // ---- Steps
@@ -600,13 +612,14 @@ int activateFirst(const ZemModelitem* step, int, void* data) {
 
 void dtarnProcessPrepare(dtarnFile* job) {
   const ZemMdl model = job->model->model;
-  const int status = ZemSolidFeatVisit(model, dtarnProcessComponentLoad, nullptr, job);
+  const int status =
+      ZemSolidFeatVisit(model, dtarnGuarded<dtarnProcessComponentLoad>, nullptr, job);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgError(56135, 1, "Failed to load ZemProcess sub-assembly.\n");
   }
   ZemFeature active = {};
   if (ZemProcstepActiveGet(model, &active) != 0 || isGeneral(active)) {
-    ZemProcstepVisit(model, activateFirst, nullptr, job);
+    ZemProcstepVisit(model, dtarnGuarded<activateFirst>, nullptr, job);
     return;
   }
   Number representation;
@@ -629,9 +642,10 @@ int dtarnProcessConvert(dtarnFile* job) {
 
   Process process = {job, dtarnModelTimeFactorGet(job->model->model), sequence, {}};
   monitorStart("Visiting Steps in: %s\n", job->model->fileName.c_str());
-  const int status =
-      ZemProcstepVisit(job->model->model, dtarnProcstepVisitAction, nullptr, &process);
+  const int status = ZemProcstepVisit(job->model->model, dtarnGuarded<dtarnProcstepVisitAction>,
+                                      nullptr, &process);
   if (status == 0) {
+    writeNotes(process);
     dvfStateAddItem(job->model->node, item);
     dvconProgressComplete();
     return 1;
@@ -640,6 +654,7 @@ int dtarnProcessConvert(dtarnFile* job) {
     dpgError(56259, 1, "Failed to visit process steps (err = %d).\n", status);
     dtarnVisitFailed(job->model, "ZemProcstepVisit", status);
   }
+  for (dvfAssembly* note : process.notes) dvfAssemblyDelete(note);
   dvfStateItemDelete(item);
   return 1;
 }

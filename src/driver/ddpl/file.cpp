@@ -69,7 +69,12 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
   }
   int32_t count = 0;
   for (const int32_t outputs : description->outputs) count += outputs;
-  if (count == 0) return 0;
+  if (count == 0) {
+    if (!description->actions) {
+      dpgError(12009, 1, "Nothing is made of [%s]: it has no known <reqaction>\n", file);
+    }
+    return 0;
+  }
   if (description->outputs[DDPL_OUTPUT_KSTEL] > 0) {
     *structureFile = std::exchange(description->structureFile, nullptr);
     return 1;

@@ -34,7 +34,7 @@ constexpr char kPump[] = R"(<?xml version="1.0"?>
         <parameter name="COUNT" type="Long">-3</parameter>
         <parameter name="COATED" type="boolean">true</parameter>
         <parameter name="COATED" type="boolean">TRUE</parameter>
-        <parameter name="NOTE" type="string">two words</parameter>
+        <parameter name="NOTE" type="string">two &amp; &#233; &lt;words</parameter>
         <parameter name="LOST" type="float">1</parameter>
         <replace><src><location name="nut.prt"/></src><reqaction name="UPLOAD"/></replace>
       </model>
@@ -78,7 +78,7 @@ constexpr char kPumpDump[] = R"(XML File {
       Parameter {
         Name          : NOTE
         Type          : string
-        Value         : two words
+        Value         : two & é <words
       }
       Replace {
         Action list   : UPLOAD
@@ -141,7 +141,7 @@ TEST_F(Description, ReadsWhatItKnowsAndSkipsTheRest) {
        {"Unknown reqaction \"step\" in file ", " line 5: it is ignored; there are UPLOAD, KSTEL, ",
         "Unknown component state \"supress\" in file ",
         " line 9: the component stays as it is; there are normal, suppress, delete",
-        "Unexpected token <<UNKNOWN>>", "Unknown boolean value", "data type \"float\"",
+        "Unexpected token <nonsense>", "Unknown boolean value", "data type \"float\"",
         "Data missing for <parameter>"}) {
     EXPECT_THAT(messages, HasSubstr(message));
   }
@@ -222,6 +222,17 @@ TEST_F(Description, ValuesAreTakenWholeOrRefused) {
     job.write("pump.xml", std::string("<request><reqinfo/><model><parameter name=\"L\" ") +
                               c.parameter + "</parameter></model></request>");
     EXPECT_EQ(convert(), c.result) << c.parameter;
+  }
+}
+
+TEST_F(Description, SaysWhyNothingIsMade) {
+  for (const char* action : {"", "<reqaction name=\"PNG\"/>"}) {
+    SCOPED_TRACE(action);
+    job.write("pump.xml",
+              std::string("<request><reqinfo/><model>") + action + "</model></request>");
+    dpgErrorClearLast();
+    EXPECT_EQ(convert(), 0);
+    EXPECT_THAT(dpgErrorGetLastText(), HasSubstr("pump.xml]: it has no known <reqaction>"));
   }
 }
 

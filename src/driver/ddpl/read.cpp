@@ -472,6 +472,7 @@ class Reader {
         break;
       }
       case DDPL_TYPE_STRING:
+        dfuXmlTextDecode(xml_);
         dpgReplaceText(&parameter->value.string, text());
         break;
     }

@@ -149,11 +149,17 @@ TEST_F(Finish, SeveralFilesBecomeOneProduct) {
   EXPECT_EQ(run({"good", "good2"}, {"-oall"}), 0);
   EXPECT_EQ(steps, "write all, close, ");
   EXPECT_EQ(components, "good good2 ");
+  EXPECT_THAT(testHome.read("log"), testing::Not(testing::HasSubstr("Warning")));
+
+  testHome.writeRecipe(settings_ + "adapter/outputAuthorState=1\n");
+  EXPECT_EQ(run({"good", "good2"}, {"-oall"}), 0);
+  EXPECT_THAT(testHome.read("log"), testing::HasSubstr("Views and states are left out"));
 }
 
 TEST_F(Finish, OneMissingFileFailsTheProduct) {
-  EXPECT_EQ(run({"good", "missing"}, {"-oall"}), 1);
+  EXPECT_EQ(run({"missing", "good"}, {"-oall"}), 1);
   EXPECT_FALSE(testHome.has("out/all.kss"));
+  EXPECT_THAT(testHome.read("log"), testing::HasSubstr("\nThe job failed: Failed to find source"));
 }
 
 TEST_F(Finish, TheOutputNameBelongsToTheOneFile) {
@@ -200,6 +206,20 @@ TEST_F(Finish, APackageTakesTheFilesAlong) {
   EXPECT_EQ(run({"good", "broken"}, {"-a" + note}), 1);
   EXPECT_EQ(contents("out/good.ksz"), "good.kss good.ol note.txt stamp ");
   EXPECT_EQ(filesIn("out"), "good.ksz ") << "nothing of the failed one, no folder";
+}
+
+TEST_F(Finish, AFileToTakeAlongReplacesNoOtherOneAndSaysSo) {
+  for (const char* text : {"old", "new"}) {
+    const std::string note = testHome.write("notes/note.txt", text);
+    const std::string other = testHome.write("others/note.txt", "other");
+    EXPECT_EQ(run({"good"}, {"-a" + note, "-a" + note, "-a" + other}), 0);
+    EXPECT_EQ(testHome.read("out/note.txt"), "old");
+    const std::string message = "/note.txt] is another file already: it isn't replaced by [";
+    EXPECT_THAT(testHome.read("log"), testing::HasSubstr(message + other));
+    EXPECT_EQ(testHome.read("log").find(message + note) != std::string::npos, text[0] == 'n');
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+  }
 }
 
 TEST_F(Finish, TheSourcesTravelInAnArchive) {

@@ -132,7 +132,8 @@ void answerServer(int status) {
   if (dvconRunState.translationFailed) {
     dvconServerLineSend("$ERROR$ ZRL Creation Failed");
   } else if (status == -1) {
-    const std::string reason = dpgErrorGetLastText();
+    const std::string reason =
+        dvconRunState.partFailed ? dvconRunState.partError : dpgErrorGetReason();
     dvconServerLineSend("$ERROR$ " + (reason.empty() ? "The conversion failed" : reason));
   } else {
     dvconServerLineSend("$DONE$ " + nameForServer(dvconRunState.outputFile));
@@ -140,6 +141,13 @@ void answerServer(int status) {
 }
 
 }  // namespace
+
+void dvconPartFail() {
+  dvconRun& run = dvconRunState;
+  if (!run.partFailed) run.partError = dpgErrorGetReason();
+  while (run.partError.ends_with('\n')) run.partError.pop_back();
+  run.partFailed = true;
+}
 
 void dvconJobLogBegin() {
   dvconRun& run = dvconRunState;
@@ -183,7 +191,7 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
   }
 
   if (failed) {
-    dvconRunState.partFailed = true;
+    dvconPartFail();
     if (structureFile) dvfFileDelete(structureFile);
     structureFile = nullptr;
   }
@@ -192,7 +200,7 @@ int dvconChildMultiFileCommandComplete(int status, dvfFile* structureFile,
     dvconCommandFilesCollect(dvconCurrent);
     if (!(structureFile->outputFlags & DVF_OUTPUT_SINGLE_SHAPE)) {
       const bool areWritten = dpgGuard(false, [=] { return writeShapes(structureFile); });
-      if (!areWritten) dvconRunState.partFailed = true;
+      if (!areWritten) dvconPartFail();
     }
     if (dvconCurrent->nested) mergeIntoOwner(structureFile);
   }
@@ -210,6 +218,10 @@ void dvconChildCompleteCommand(int status) {
   dvconJobFolderTidy();
   const bool failed = status == -1 || run.translationFailed;
   if (failed) ++run.failures;
+  if (run.partFailed) {
+    // The other parts are converted after the failed one, so the error is far above in the log.
+    dpgPrintStamped("The job failed: %s\n", run.partError.c_str());
+  }
   if (!run.outputFile.empty() && run.runMode != DVF_RUN_CHILD) {
     if (!failed) {
       dpgPrintStamped("Output file: %s\n", run.outputFile.c_str());

@@ -58,6 +58,7 @@ LineState readLine(std::string* line) {
 // the reason. Returns -1.
 int refuse() {
   dvconChildCompleteCommand(-1);
+  dpgErrors.jobFailed = false;  // else the next job fails, if the recipe lists this error
   return -1;
 }
 

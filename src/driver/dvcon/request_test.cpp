@@ -191,10 +191,12 @@ TEST_F(ParentLine, UnusableRequestsAreAnsweredAndTheNextOneIsRead) {
       {"no such job file", "$JOB$ /jobs/1.paj", "Failed to process job file [/jobs/1.paj]"},
   };
   int failures = 0;
+  dpgErrorFailListAdd(13050);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     send(c.line + "\n$RUN$ next prt\n");
     EXPECT_EQ(readRequest(), "-1");
+    EXPECT_FALSE(dpgErrors.jobFailed) << "the next job is another one";
     const std::string answer = answers();
     EXPECT_THAT(answer, HasSubstr("$ERROR$ "));
     EXPECT_THAT(answer, HasSubstr(c.answer));
@@ -202,6 +204,7 @@ TEST_F(ParentLine, UnusableRequestsAreAnsweredAndTheNextOneIsRead) {
     EXPECT_EQ(readRequest(), "|next.prt|||||");
     answers();
   }
+  dpgErrorFailListAdd(-1);
 }
 
 TEST_F(ParentLine, PaddingBehindALineIsDropped) {
@@ -258,6 +261,20 @@ TEST_F(ParentLine, AnswersEndAsTheServerWantsThem) {
     EXPECT_EQ(answers(), c.answer);
   }
   EXPECT_EQ(dvconFailureCountGet(), 4);
+}
+
+TEST_F(ParentLine, HearsWhyTheJobFailedAndNotWhatCameAfterwards) {
+  dvconRunState.serverVersion = 800;
+  dpgErrorFailListAdd(13000);
+  for (const bool isPart : {false, true}) {
+    dpgError(13000, 1, "A face is missing\n");
+    dpgError(13001, 3, "A name is too long\n");
+    if (isPart) dvconPartFail();
+    dvconChildCompleteCommand(-1);
+    EXPECT_EQ(answers(), "$ERROR$ A face is missing\n");
+    dpgErrors.jobFailed = false;
+  }
+  dpgErrorFailListAdd(-1);
 }
 
 TEST_F(ParentLine, ProgressKeepsTheParentWaiting) {

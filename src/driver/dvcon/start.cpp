@@ -140,7 +140,7 @@ void addComponent(dvfFile* file, const char* argument, int number) {
       dpgNullIfEmpty(part), source.form.get(), nullptr);
   if (definition->source->kind == DVF_SOURCE_MISSING) {
     dpgError(13059, 1, "Failed to find source file [%s]\n", source.file.get());
-    dvconRunState.partFailed = true;
+    dvconPartFail();
   }
   char* base = nullptr;
   dpgFileNameSplit(source.part ? source.part.get() : source.file.get(), nullptr, &base, nullptr);
@@ -175,6 +175,12 @@ bool joinFiles(int fileCount, char** files) {
     return false;
   }
   dvfAssemblySetName(product->rootDefinition, outputName);
+  if (product->outputFlags & DVF_OUTPUT_AUTHOR_STATE) {
+    dpgWarning(1,
+               "Views and states are left out, because \"%s\" joins several models. Each model "
+               "converted on its own has them\n",
+               outputName);
+  }
   for (int i = 0; i < fileCount; i++) addComponent(product, files[i], i + 1);
   return dvconChildMultiFileCommandComplete(1, product, nullptr) == 0;
 }

@@ -123,6 +123,7 @@ struct dvconRun {
   std::string outputFile;
   bool outputIsInPlace = false;  // also when the job fails afterwards
   bool partFailed = false;       // a request that the job has asked for failed
+  std::string partError;         // the reason, while partFailed is set
   bool translationFailed = false;
   int32_t singleLevelMode = DVCON_LEVELS_ALL;
   int32_t startDepth = -1;
@@ -144,6 +145,11 @@ extern dvconRun dvconRunState;
 
 // Stops the run because of an error: the current job has failed, and nothing more is converted.
 void dvconRunStop();
+
+// Notes that a request that the current job has asked for has failed. The job goes on, so that the
+// errors of its other parts are reported, too, but it will fail. The parent process is then told
+// the last error before the first call of this function.
+void dvconPartFail();
 
 // Begins a log for the current job, unless it has one. Only with option "vs" does each job get a
 // log of its own; otherwise all share one.

@@ -47,7 +47,7 @@ bool startReading(dfuFile* file, FILE* stream) {
     file->flags &= ~DFU_COMPRESSED;
     return true;
   }
-  file->stream = stream ? stream : plat::Fopen(file->name, "rb");
+  file->stream = stream ? stream : plat::FopenRegular(file->name, "rb");
   return file->stream && dfuFileDetectSection(file);
 }
 

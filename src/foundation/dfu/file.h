@@ -52,6 +52,7 @@ struct dfuTokenState {
   int32_t type;
   int32_t id;
   int32_t openElement;
+  bool isLatin1;       // an XML file has declared that it is in Latin-1 or windows-1252
   char attribute[40];  // name of the last attribute, cut to fit
   double number;
   int32_t integer;

@@ -155,8 +155,10 @@ class Unpacker {
   bool writeFile(const std::string& path, const std::string& name, uint64_t size) {
     const plat::FolderBelow folder(folder_, name);
     const char* last = path.c_str() + path.rfind('/') + 1;
-    const int descriptor = openat(folder.Descriptor(), last,
-                                  O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0666);
+    // O_NONBLOCK: somebody may have put a pipe there since makeRoom().
+    const int descriptor =
+        openat(folder.Descriptor(), last,
+               O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC, 0666);
     FILE* to = descriptor < 0 ? nullptr : plat::Fdopen(descriptor, "wb");
     if (!to) return failFile("Failed to create the current file \"%s\"\n", path);
 

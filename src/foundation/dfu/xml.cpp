@@ -6,8 +6,10 @@
 #include <string>
 
 #include "foundation/dfu/token_private.h"
+#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
 #include "platform/plat/text.h"
 
 namespace {
@@ -25,13 +27,23 @@ bool ends(const char* terminators, int character) {
   return character < 0 || dpgIsSpace(character) || (character && strchr(terminators, character));
 }
 
+// Appends a character of the file to the token's text, which is UTF-8. Returns false when the text
+// gets too long.
+bool append(dfuFile* file, int character) {
+  if (!file->token.isLatin1 || character < 0x80) return dfuTokenAppend(file, character);
+  const char text[] = {static_cast<char>(character), '\0'};
+  char utf8[4];
+  const size_t length = dpgCp1252ToUtf8(text, utf8);  // this set has all letters of Latin-1
+  return std::all_of(utf8, utf8 + length, [=](char byte) { return dfuTokenAppend(file, byte); });
+}
+
 // Appends the next characters to the token's text, up to white space or one of `terminators`.
 // Returns the character that ended the word, or -1 at the end of the input.
 int readWord(dfuFile* file, const char* terminators) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
     if (ends(terminators, character)) return character;
-    if (!dfuTokenAppend(file, character)) return -1;
+    if (!append(file, character)) return -1;
   }
 }
 
@@ -99,7 +111,7 @@ bool readQuoted(dfuFile* file) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
     if (character == '"') break;
-    if (character < 0 || !dfuTokenAppend(file, character)) return false;
+    if (character < 0 || !append(file, character)) return false;
   }
   decodeReferences(file);
   return true;
@@ -124,8 +136,7 @@ int32_t readText(dfuFile* file, int first) {
   if (character == '"') {
     if (!readQuoted(file)) return fail(file, 2029, "Unexpected end of a text");
   } else {
-    while (character >= 0 && character != '<' && character != '>' &&
-           dfuTokenAppend(file, character)) {
+    while (character >= 0 && character != '<' && character != '>' && append(file, character)) {
       character = dfuTokenNextChar(file);
     }
     if (character != '<' && character != '>') return fail(file, 2029, "Unexpected end of a text");
@@ -174,6 +185,22 @@ int32_t skipComment(dfuFile* file) {
   }
 }
 
+// Reads the file in the encoding that it declares at its beginning. `declaration` is the text
+// between '<' and '>', such as: ?xml version="1.0" encoding="ISO-8859-1"?
+void useEncoding(dfuFile* file, const std::string& declaration) {
+  constexpr char kQuotes[] = "\"'";
+  const size_t name = declaration.find("encoding");
+  const size_t quote = declaration.find_first_of(kQuotes, name);
+  if (!declaration.starts_with("?xml ") || quote == std::string::npos) return;
+  const size_t end = declaration.find_first_of(kQuotes, quote + 1);
+  const std::string encoding = dpgLowered(declaration.substr(quote + 1, end - quote - 1));
+  file->token.isLatin1 = encoding == "iso-8859-1" || encoding == "windows-1252";
+  if (!file->token.isLatin1 && encoding != "utf-8" && encoding != "us-ascii") {
+    dpgWarning(1, "[%s] is read as UTF-8, since its encoding \"%s\" isn't supported\n", file->name,
+               encoding.c_str());
+  }
+}
+
 // Skips a comment or a declaration whose "<!" or "<?" has already been read; `mark` is the '!' or
 // '?'. Returns 0, or an error code below 0 when the input ends too early.
 int32_t skipDeclaration(dfuFile* file, int mark) {
@@ -182,8 +209,13 @@ int32_t skipDeclaration(dfuFile* file, int mark) {
     character = dfuTokenNextChar(file);
     if (character == '-') return skipComment(file);
   }
-  while (character >= 0 && character != '>') character = dfuTokenNextChar(file);
-  return character < 0 ? fail(file, 2022, "Unexpected end of a declaration") : 0;
+  std::string declaration(1, static_cast<char>(mark));
+  for (; character >= 0 && character != '>'; character = dfuTokenNextChar(file)) {
+    declaration += static_cast<char>(character);
+  }
+  if (character < 0) return fail(file, 2022, "Unexpected end of a declaration");
+  useEncoding(file, declaration);
+  return 0;
 }
 
 int32_t readEndTag(dfuFile* file) {
@@ -271,10 +303,14 @@ int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
 
 int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readXmlToken(file); }
 
+void dfuXmlTextDecode(dfuFile* file) { decodeReferences(file); }
+
 const char* dfuXmlTokenName(const dfuFile* file) { return nameOf(file, file->token.id); }
 
 int dfuXmlError(const dfuFile* file, int32_t expectedType, int32_t expectedId) {
-  const std::string name = dfuXmlTokenName(file);
+  // An element that isn't in the table of names is shown as it stands in the file.
+  const bool isUnknownElement = file->token.type == DFU_XML_START && file->token.id == 0;
+  const std::string name = isUnknownElement ? file->token.text : dfuXmlTokenName(file);
   const std::string expected = nameOf(file, expectedId);
   std::string message;
   switch (file->token.type) {

@@ -7,6 +7,9 @@
 // Elements and attributes that aren't in the table have the id 0. An empty element without
 // attributes needs a blank before its slash, <a />: the text <a/> is read as the start of an
 // element named "a/".
+//
+// The tokens' texts are in UTF-8. A file may declare the encoding ISO-8859-1 or windows-1252 and is
+// then converted; any other file is taken for UTF-8.
 #pragma once
 
 #include "foundation/dfu/file.h"
@@ -17,7 +20,7 @@ enum dfuXmlToken : int32_t {
   DFU_XML_START = 1,
   DFU_XML_END = 2,
   DFU_XML_ATTRIBUTE = 3,  // the token's text is the value of the attribute
-  DFU_XML_TEXT = 4,  // without white space at both ends; references such as &amp; aren't decoded
+  DFU_XML_TEXT = 4,  // without white space at both ends; dfuXmlTextDecode decodes its references
 };
 
 // Opens a file with an XML tokenizer (a file opened for writing gets none). `flags` are 0 or
@@ -28,6 +31,10 @@ dfuFile* dfuXmlFileOpen(const char* name, FILE* stream, uint32_t flags, dfuKeywo
 int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords);  // returns 0 or -1
 
 int32_t dfuXmlTokenRead(dfuFile* file);
+
+// Replaces references such as &amp; in the text of the last token by their characters. The value of
+// an attribute has none left.
+void dfuXmlTextDecode(dfuFile* file);
 
 // Returns the name of the current element or attribute, or "<UNKNOWN>" when it isn't in the table.
 const char* dfuXmlTokenName(const dfuFile* file);

@@ -48,6 +48,11 @@ TEST(dfuXml, Tokens) {
       {"quoted text", "<a> \"<&lt;b> \" </a>", "1a 4<<b> 2a ."},
       {"comments and declarations", "<?xml a?><!DOCTYPE a><!-- > <a> -- > --->\n<!-a><a></a>",
        "1a 2a ."},
+      {"declared Latin-1",
+       "<?xml version=\"1.0\" encoding='ISO-8859-1'?><a x=\"Gr\xF6\xDF"
+       "e &#233;\">\xFC</a>",
+       "1a 3x=Größe é 4ü 2a ."},
+      {"declared UTF-8", "<?xml encoding=\"UTF-8\"?><a x=\"ö\">", "1a 3x=ö ."},
       {"byte-order mark", "\xEF\xBB\xBF<a></a>", "1a 2a ."},
       {"unknown names", "<b x=\"1\" y=2/><b y=\"1\">t</b>",
        "1<UNKNOWN> 3x=1 3<UNKNOWN>=2 2<UNKNOWN> 1<UNKNOWN> 3<UNKNOWN>=1 4t 2<UNKNOWN> ."},

@@ -37,7 +37,7 @@ int32_t driverModule() { return dpgMonitorModuleRegister("dvcon"); }
 void* openFile(void*, const void* name, int mode) {
   const char* path = static_cast<const char*>(name);
   if ((mode & ZLIB_FILEFUNC_MODE_READWRITEFILTER) == ZLIB_FILEFUNC_MODE_READ) {
-    return plat::Fopen(path, "rb");
+    return plat::FopenRegular(path, "rb");
   }
   return plat::FopenOwn(path, mode & ZLIB_FILEFUNC_MODE_EXISTING ? "r+b" : "w+b");
 }
@@ -68,12 +68,13 @@ class Packer {
     return archive_.zip;
   }
 
-  // Adds a file to the archive under the name `entryName`. Returns DONE, LEFT_OUT if the file can't
-  // be opened, or SPOILT if the archive can't be used any more. Failures are reported.
-  Packed add(const char* file, const char* entryName) {
+  // Adds a file to the archive under the name `entryName`. `path` is the name by which the file is
+  // opened, and `file` its name in messages. Returns DONE, LEFT_OUT if the file can't be opened, or
+  // SPOILT if the archive can't be used any more. Failures are reported.
+  Packed add(const char* path, const char* file, const char* entryName) {
     // OpenMeant refuses a link that another user has made, since it could lead to a private file.
     // O_NONBLOCK keeps a pipe without a writer from blocking this process.
-    const int descriptor = plat::OpenMeant(file, O_RDONLY | O_NONBLOCK);
+    const int descriptor = plat::OpenMeant(path, O_RDONLY | O_NONBLOCK);
     struct stat information;
     const bool isFile = fstat(descriptor, &information) == 0 && S_ISREG(information.st_mode);
     FILE* from = isFile ? plat::Fdopen(descriptor, "rb") : nullptr;
@@ -135,8 +136,14 @@ struct NameList {
 // `list`, or all if the list is null. In the archive, their names lack the first `rootLength`
 // characters. Returns false when a folder can't be read or the archive can't be written.
 bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const NameList& list) {
-  const std::vector<plat::FoundFile> files = plat::Find(folder + "*");
-  if (errno != 0 || !plat::Access(folder.c_str(), X_OK)) {
+  // In a folder where others may write, somebody can put a link in the place of a subfolder at any
+  // time. So the files are listed and opened through the descriptor of the folder.
+  const plat::FolderBelow opened(rootLength > 0 ? folder.substr(0, rootLength) : "./",
+                                 folder.substr(rootLength));
+  std::string held = "/proc/self/fd/" + std::to_string(opened.Descriptor()) + "/";
+  if (opened.Descriptor() >= 0 && !plat::Exists(held.c_str())) held = folder;  // without /proc
+  const std::vector<plat::FoundFile> files = plat::Find(held + "*");
+  if (errno != 0 || !plat::Access(held.c_str(), X_OK)) {
     dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
              folder.c_str());
     return false;
@@ -161,7 +168,8 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
     } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
       dpgMonitor(monitor, kDriverLines, "Excluding file \"%s\" from archieve.\n",
                  file.name.c_str());
-    } else if (packer->add(path.c_str(), path.c_str() + rootLength) == Packed::SPOILT) {
+    } else if (packer->add((held + file.name).c_str(), path.c_str(), path.c_str() + rootLength) ==
+               Packed::SPOILT) {
       return false;
     }
   }
@@ -227,7 +235,7 @@ bool dfuNewArchive::finish() {
 
 bool dfuZipIsEmpty(const char* name) {
   char end[22];  // the end record, with which an empty archive also begins
-  FILE* file = plat::IsRegular(name) ? dpgFopen(name, "rb") : nullptr;
+  FILE* file = name ? plat::FopenRegular(name, "rb") : nullptr;
   if (!file) return false;
   const bool isEmpty =
       fread(end, 1, sizeof end, file) == sizeof end && memcmp(end, "PK\x05\x06", 4) == 0;
@@ -270,7 +278,7 @@ int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t co
   std::vector<const char*> packed;
   for (int32_t i = 0; i < count; i++) {
     if (packer.isItself(files[i])) continue;
-    const Packed result = packer.add(files[i], dpgFileNameSkipPath(files[i]));
+    const Packed result = packer.add(files[i], files[i], dpgFileNameSkipPath(files[i]));
     if (result == Packed::SPOILT) return -1;
     if (result == Packed::DONE) packed.push_back(files[i]);
   }

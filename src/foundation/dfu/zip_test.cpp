@@ -11,9 +11,11 @@
 #include <cstring>
 #include <filesystem>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/dfu/earlier_files.h"
+#include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/test_folder.h"
@@ -86,6 +88,23 @@ TEST_F(dfuZip, AFolderThereAndBack) {
   EXPECT_TRUE(folder.has("out/sub/größe"));
   for (int i = 0; i < count; i++) free(paths[i]);
   free(paths);
+}
+
+// Whoever may write in a folder can put a link in the place of a subfolder while it is packed.
+TEST_F(dfuZip, AFolderThatBecomesALinkIsNotFollowed) {
+  static std::string sub;
+  sub = folder.path + "in/sub";
+  folder.write("in/a.txt", "");
+  folder.write("in/sub/b.txt", "");
+  folder.write("home/keys", "private");
+  const auto before = std::exchange(dpgDriver.progressUpdate, [] {
+    fs::remove_all(sub);
+    fs::create_directory_symlink("../home", sub);
+  });
+  EXPECT_EQ(dfuZipCreate((folder.path + "in").c_str(), archive.c_str()), -1);
+  dpgDriver.progressUpdate = before;
+  EXPECT_TRUE(fs::is_symlink(sub));
+  EXPECT_EQ(entries(), "no archive");
 }
 
 TEST_F(dfuZip, OnlyListedNames) {
@@ -293,6 +312,20 @@ TEST_F(dfuZip, AChangedArchiveStaysWhereItIsAndPrivate) {
     EXPECT_NE(folder.read("a.zip"), whole);
     EXPECT_EQ(fs::status(archive).permissions(), fs::perms::owner_read | fs::perms::owner_write);
   }
+}
+
+// Another user could put the link in the place of an archive whose job is running.
+TEST_F(dfuZip, AnArchiveBehindALinkOfAnotherUserStaysAsItIs) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
+  pack({{"a.job", "old"}});
+  const std::string before = folder.read("a.zip"), link = folder.path + "link.zip";
+  fs::create_symlink(archive, link);
+  ASSERT_EQ(lchown(link.c_str(), 65534, 65534), 0);
+  EXPECT_FALSE(dfuZipChangeFiles(link.c_str(), ".job", [](std::string* contents) {
+    *contents = "new";
+    return true;
+  }));
+  EXPECT_EQ(folder.read("a.zip"), before);
 }
 
 TEST_F(dfuZip, FilesToChangeHaveALimit) {

@@ -195,7 +195,12 @@ char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
     dpgOwned<char> path(dpgFileNameBuild(parent, name.c_str(), nullptr));
     if (dpgFileExists(path.get())) continue;
     if (!stays) dpgTemporaryMark(path.get());
-    if (plat::Mkdir(path.get(), 0700)) return path.release();
+    if (plat::Mkdir(path.get(), 0700)) {
+      // Where others may write, they can give this name to another folder of this user, which must
+      // be neither packed nor removed.
+      if (!stays) dpgTemporaryHold(path.get());
+      return path.release();
+    }
     const int error = errno;
     dpgTemporaryUnmark(path.get());
     if (error == EEXIST) continue;  // another process has taken the name

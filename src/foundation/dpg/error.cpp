@@ -14,6 +14,7 @@ namespace {
 
 int32_t lastCode;
 std::string lastText;
+std::string failureText;  // what dpgErrorGetReason returns
 int32_t errorCount;
 int32_t warningCount;
 std::vector<int32_t> failList;
@@ -55,6 +56,7 @@ int dpgError(int32_t code, int32_t severity, const char* format, ...) {
   }
   lastCode = code;
   lastText = text;
+  if (!dpgErrors.jobFailed) failureText = text;
 
   const bool fails = contains(failList, code);
   if (fails) dpgErrors.jobFailed = true;
@@ -97,10 +99,12 @@ int dpgErrorNullPointer(const char* function, int line) {
 
 int32_t dpgErrorGetLastCode() { return lastCode; }
 const char* dpgErrorGetLastText() { return lastText.c_str(); }
+const char* dpgErrorGetReason() { return failureText.c_str(); }
 
 void dpgErrorClearLast() {
   lastCode = 0;
   lastText.clear();
+  failureText.clear();
 }
 
 int32_t dpgErrorGetCount() { return errorCount; }

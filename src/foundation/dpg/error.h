@@ -35,6 +35,10 @@ int32_t dpgErrorGetLastCode();
 const char* dpgErrorGetLastText();
 void dpgErrorClearLast();
 
+// Returns the text of the error that has made the job fail (dpgErrors.jobFailed), whatever was
+// reported after it. Returns the text of the last error while the job hasn't failed.
+const char* dpgErrorGetReason();
+
 // Return how many errors and warnings were shown since dpgErrorCountsReset.
 int32_t dpgErrorGetCount();
 int32_t dpgWarningGetCount();

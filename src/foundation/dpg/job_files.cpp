@@ -34,18 +34,13 @@ std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
   return count < 0 ? "" : std::to_string(size) + " " + std::to_string(hash);
 }
 
-// Returns true when the list of files left by jobs may decide which files are replaced. In a folder
-// like /tmp, any user can create such a list, so there it must belong to this user.
-bool isTrustedList(int list, const std::string& folder) {
-  struct stat info, above;
-  return fstat(list, &info) == 0 && S_ISREG(info.st_mode) && info.st_nlink == 1 &&
-         (info.st_uid == geteuid() ||
-          (stat(folder.c_str(), &above) == 0 && !(above.st_mode & S_ISVTX)));
-}
-
 int openList(const std::string& folder, int flags) {
-  const int list = plat::Open((folder + kJobFileList).c_str(), flags | O_NOFOLLOW | O_NONBLOCK);
-  if (list < 0 || isTrustedList(list, folder)) return list;
+  const std::string path = folder + kJobFileList;
+  const int list = plat::Open(path.c_str(), flags | O_NOFOLLOW | O_NONBLOCK);
+  struct stat info;
+  if (list < 0 || (fstat(list, &info) == 0 && info.st_nlink == 1 && plat::IsTrusted(info, path))) {
+    return list;
+  }
   close(list);
   return -1;
 }
@@ -72,10 +67,23 @@ void addToList(const std::string& folder, const std::set<std::string>& lines) {
   if (lines.empty()) return;
   const int list = openList(folder, O_WRONLY | O_CREAT | O_APPEND);
   if (list < 0) return;
+  struct stat info, above;
+  if (fstat(list, &info) == 0 && info.st_uid == geteuid() && stat(folder.c_str(), &above) == 0 &&
+      !(above.st_mode & S_ISVTX)) {
+    // In the folder of a team, the jobs of all members add to the list, whatever the umask says.
+    fchmod(list, above.st_mode & 0666);
+  }
   std::string text = "\n";  // an earlier line may be incomplete
   for (const std::string& line : lines) text += line + "\n";
   while (write(list, text.data(), text.size()) < 0 && errno == EINTR) {}
   close(list);
+}
+
+// Gives a file that will be moved to `folder` the group that it would have if it were created there.
+void takeGroup(const std::string& file, const std::string& folder) {
+  struct stat above;
+  if (stat(folder.c_str(), &above) != 0 || !(above.st_mode & S_ISGID)) return;
+  [[maybe_unused]] const int status = lchown(file.c_str(), static_cast<uid_t>(-1), above.st_gid);
 }
 
 }  // namespace
@@ -106,6 +114,7 @@ bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& 
   bool succeeded = true;
   for (const dpgJobFile* file : brought) {
     const auto bring = file->keepsFrom ? dpgFileCopy : dpgFileMove;
+    if (!file->keepsFrom) takeGroup(file->from, folder);
     succeeded &= bring((folder + file->name).c_str(), file->from.c_str()) == 0;
   }
   return succeeded;

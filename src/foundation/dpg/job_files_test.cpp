@@ -1,6 +1,8 @@
 #include "foundation/dpg/job_files.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "platform/plat/test_folder.h"
 
@@ -31,6 +33,24 @@ TEST(dpgJobFilesBring, ReplacesOnlyWhatAnEarlierJobHasLeft) {
   folder.write("out/nut.prt", "changed by the user");
   EXPECT_FALSE(bring("third", {"nut.prt"}));
   EXPECT_EQ(folder.read("out/nut.prt"), "changed by the user");
+}
+
+// The members of a team use one folder, which gives its group to everything in it.
+TEST(dpgJobFilesBring, LeavesFilesThatTheWholeTeamCanUse) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root has more than one group for sure";
+  constexpr gid_t kTeam = 65534;
+  const TestFolder folder;
+  const std::string from = folder.write("new/nut.prt", ""), out = folder.path + "out/";
+  std::filesystem::create_directory(out);
+  ASSERT_EQ(chown(out.c_str(), 0, kTeam), 0);
+  ASSERT_EQ(chmod(out.c_str(), 02775), 0);
+  std::string inTheWay;
+  EXPECT_TRUE(dpgJobFilesBring(out, {{from, "nut.prt"}}, &inTheWay));
+  struct stat model, list;
+  ASSERT_EQ(stat((out + "nut.prt").c_str(), &model), 0);
+  ASSERT_EQ(stat((out + ".left_by_jobs").c_str(), &list), 0);
+  EXPECT_EQ(model.st_gid, kTeam);
+  EXPECT_EQ(list.st_mode & 0777, 0664u) << "jobs of others add their files";
 }
 
 }  // namespace

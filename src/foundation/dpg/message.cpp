@@ -36,6 +36,7 @@ enum FlushMode { FLUSH_UNDECIDED, FLUSH_ALWAYS, FLUSH_NEVER };
 std::string programName = kUnknownProgram;
 FILE* logFile;
 std::string logFileName;
+bool isLogLossReported;  // of the log that is open
 FlushMode flushMode = FLUSH_UNDECIDED;
 size_t statusLength;  // length of the status text that is now on the console
 
@@ -43,6 +44,7 @@ void closeLog() {
   if (logFile) fclose(logFile);
   logFile = nullptr;
   logFileName.clear();
+  isLogLossReported = false;
 }
 
 std::string timeStamp() {
@@ -75,6 +77,10 @@ void writeLog(const std::string& text) {
   if (!logFile) return;
   fwrite(text.data(), 1, text.size(), logFile);
   if (flushMode == FLUSH_ALWAYS) fflush(logFile);
+  if (!ferror(logFile) || isLogLossReported) return;
+  isLogLossReported = true;  // first, because the warning goes to the log, too
+  dpgWarning(1, "Failed to write to log file [%s]: %s\n", logFileName.c_str(),
+             plat::ErrorText(errno).c_str());
 }
 
 std::string numberedLogName(const std::string& base, int number) {

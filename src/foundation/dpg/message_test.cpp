@@ -119,6 +119,16 @@ TEST_F(dpgMessageTest, ALogFollowsNoLinkOfOthers) {
   EXPECT_EQ(folder.read("keys"), "new");
 }
 
+TEST_F(dpgMessageTest, ALogOnAFullDiskIsReportedOnce) {
+  ASSERT_EQ(dpgLogFileOpen("/dev/full", 0), 0);
+  testing::internal::CaptureStderr();
+  dpgPrint("one\n");
+  dpgPrint("two\n");
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "one\nadapter Warning: Failed to write to log file [/dev/full]: "
+            "No space left on device\ntwo\n");
+}
+
 TEST_F(dpgMessageTest, ALineIsCutAtTheEndOfItsBuffer) {
   testing::internal::CaptureStderr();
   dpgPrint("%s", std::string(10000, 'x').c_str());

@@ -39,14 +39,6 @@ bool hold(int mark, struct stat* info) {
   return flock(mark, LOCK_EX | LOCK_NB) == 0 && fstat(mark, info) == 0 && info->st_nlink == 1;
 }
 
-// Returns true when a mark (a small file that names a temporary file) may cause a removal. In a
-// folder like /tmp, any user can create marks, so there the mark must belong to this user.
-bool isTrusted(const struct stat& mark, const std::string& folder) {
-  struct stat info;
-  return S_ISREG(mark.st_mode) && (mark.st_uid == geteuid() ||
-                                   (stat(folder.c_str(), &info) == 0 && !(info.st_mode & S_ISVTX)));
-}
-
 // A mark is a small file that names a temporary file, which is removed when its process has ended.
 // Returns true when `user`, who owns a mark, may also have created the file `path` that it names.
 // This keeps a user's mark from removing files of others. A mark of this user is always accepted.
@@ -69,7 +61,8 @@ std::string readName(int mark, const std::string& path) {
   const ssize_t count = read(mark, text, sizeof text);
   const std::string whole(text, static_cast<size_t>(std::max<ssize_t>(count, 0)));
   const std::string name = whole.c_str();
-  const bool isName = name.find('/') == std::string::npos && name != "." && name != "..";
+  // plat::RemoveTree would take a backslash for a '/'.
+  const bool isName = name.find_first_of("/\\") == std::string::npos && name != "." && name != "..";
   return isName && whole.substr(name.size()) == endOf(mark, path) ? name : "";
 }
 
@@ -134,7 +127,12 @@ void dpgTemporaryUnmark(const std::string& path) {
   const auto found = marks.find(withoutSlash(path));
   if (found == marks.end()) return;
   const Mark& mark = found->second;
-  if (mark.lock >= 0) unlink(mark.path.c_str());
+  if (mark.lock >= 0) {
+    // Empty the mark first: somebody may have moved it away, and could later bring it back to have
+    // another folder of this user removed.
+    [[maybe_unused]] const int status = ftruncate(mark.lock, 0);
+    unlink(mark.path.c_str());
+  }
   for (const int descriptor : {mark.lock, mark.folder}) {
     if (descriptor >= 0) close(descriptor);
   }
@@ -174,7 +172,7 @@ void dpgTemporariesClear(const std::string& folder) {
     missing = mark < 0 ? missing + 1 : 0;
     if (mark < 0) continue;
     struct stat info;
-    if (hold(mark, &info) && isTrusted(info, place)) {
+    if (hold(mark, &info) && plat::IsTrusted(info, path)) {
       const std::string name = readName(mark, path);
       const std::string left = place + name;
       const bool isLeft = !name.empty() && plat::ExistsAsSpelt(left.c_str());

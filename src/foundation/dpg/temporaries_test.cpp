@@ -95,8 +95,12 @@ TEST(dpgTemporary, MarksOfOthersNameTheirOwnThings) {
   folder.write("mine/model.prt", "");
   folder.write("theirs/model.prt", "");
   ASSERT_EQ(chown((folder.path + "theirs").c_str(), kNobody, kNobody), 0);
+  // Where a name may be one of Windows, this one leads to "mine".
+  const std::string trick = "theirs\\..\\mine";
+  std::filesystem::create_directory(folder.path + trick);
+  ASSERT_EQ(chown((folder.path + trick).c_str(), kNobody, kNobody), 0);
   int number = 0;
-  for (const char* name : {"mine", "theirs"}) {
+  for (const std::string& name : {std::string("mine"), trick, std::string("theirs")}) {
     const std::string mark = leaveMark(folder, ".temporary_" + std::to_string(++number), name);
     ASSERT_EQ(chown(mark.c_str(), kNobody, kNobody), 0);
   }
@@ -118,6 +122,20 @@ TEST(dpgTemporary, ACopyOfAMarkRemovesNothing) {
   leaveMark(folder, ".temporary_1", "private");
   dpgTemporariesClear(folder.path);
   EXPECT_FALSE(folder.has("private"));
+}
+
+// Others may keep a mark while its process works, and bring it back when the name is that of another
+// folder.
+TEST(dpgTemporary, AMarkEndsWithItsProcessWhereverItIs) {
+  const TestFolder folder;
+  dpgTemporaryMark(folder.path + "package");
+  std::filesystem::rename(folder.path + ".temporary_1", folder.path + "kept");
+  dpgTemporaryUnmark(folder.path + "package");
+  std::filesystem::rename(folder.path + "kept", folder.path + ".temporary_1");
+  folder.write("package/keys", "");
+  dpgTemporariesClear(folder.path);
+  EXPECT_TRUE(folder.has("package/keys"));
+  EXPECT_FALSE(folder.has(".temporary_1"));
 }
 
 // Others may call another folder by the name of a marked one.

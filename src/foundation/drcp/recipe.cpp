@@ -23,6 +23,7 @@
 #include "foundation/dreg/registry.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/trees.h"
 
 int32_t drcpModule = 0;
 
@@ -31,6 +32,7 @@ namespace {
 constexpr int kVersion = 5;
 
 std::vector<std::pair<std::string, std::string>> forcedValues;  // pairs of path and value
+std::string foreignFolder;                                      // of drcpForeignFolderSet
 
 struct CloseRegistry {
   void operator()(dregNode* root) const { dregClose(root); }
@@ -109,41 +111,6 @@ bool mergeMode(dregNode* root, const std::string& program, const std::string& mo
   return true;
 }
 
-bool mergeUser(dregNode* root, const std::string& program, const std::string& path) {
-  const Registry overlay(dregOpen(nullptr, path.c_str()));
-  if (!overlay) {
-    dpgError(10006, 1, "Failed to load recipe file [%s]\n", path.c_str());
-    return false;
-  }
-  const std::string identity = identityOf(overlay.get());
-  if (identity.empty() || !*drcpFileGetString(overlay.get(), "ver", "")) {
-    dpgError(10007, 1, "[%s] does not appear to be a recipe file\n", path.c_str());
-    return false;
-  }
-  if (!isOverlayVersion(overlay.get())) {
-    dpgError(10008, 1, "Recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
-             path.c_str());
-    return false;
-  }
-  if (identity != program + "-rcp" && identity != program + "-ksr" && identity != "*-rcp") {
-    dpgError(10009, 1, "Recipe file [%s] does not appear to be for \"%s\"\n", path.c_str(),
-             program.c_str());
-    return false;
-  }
-  layOver(root, overlay.get(), path);
-  return true;
-}
-
-// Finds the often used nodes and switches of a recipe (a tree of settings) again, since a settings
-// file that was merged into it may have changed them.
-void takeNodes(drcpFile* recipe) {
-  recipe->adapter = drcpNodeFind(recipe->root, "adapter");
-  recipe->addFilter = drcpFileGetInteger(recipe->adapter, "addFilter", 0) != 0;
-  recipe->addSplit = drcpFileGetInteger(recipe->adapter, "addSplit", 0) != 0;
-  recipe->filter = dregNodeGetCreateChildFromName(recipe->root, "filter", recipe->addFilter);
-  recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
-}
-
 // Removes all settings that a recipe (settings file) from a foreign source must not make: those
 // that name or choose a file, folder or program, and unknown ones. The recipe beside a model is
 // such a source. `place` is the path of `node`, and `overlay` the name of the recipe for warnings.
@@ -163,6 +130,45 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
   for (dregNode* child = node->firstChild; child; child = child->next) {
     keepHarmlessSettings(child, place + child->name + "/", overlay);
   }
+}
+
+bool mergeUser(dregNode* root, const std::string& program, const std::string& path) {
+  const bool isForeign = !foreignFolder.empty() && plat::LiesIn(path, foreignFolder);
+  const Registry overlay(isForeign ? dregOpenForeign(path.c_str())
+                                   : dregOpen(nullptr, path.c_str()));
+  if (!overlay) {
+    dpgError(10006, 1, "Failed to load recipe file [%s]\n", path.c_str());
+    return false;
+  }
+  const std::string identity = identityOf(overlay.get());
+  if (identity.empty() || !*drcpFileGetString(overlay.get(), "ver", "")) {
+    dpgError(10007, 1, "[%s] does not appear to be a recipe file\n", path.c_str());
+    return false;
+  }
+  if (!isOverlayVersion(overlay.get())) {
+    dpgError(10008, 1, "Recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
+             path.c_str());
+    return false;
+  }
+  if (identity != program + "-rcp" && identity != program + "-ksr" && identity != "*-rcp") {
+    dpgError(10009, 1, "Recipe file [%s] does not appear to be for \"%s\"\n", path.c_str(),
+             program.c_str());
+    return false;
+  }
+  drcpSettingsCheck(overlay.get(), root, path);
+  if (isForeign) keepHarmlessSettings(overlay.get(), "", path.c_str());
+  idregNodeMerge(root, overlay.get());
+  return true;
+}
+
+// Finds the often used nodes and switches of a recipe (a tree of settings) again, since a settings
+// file that was merged into it may have changed them.
+void takeNodes(drcpFile* recipe) {
+  recipe->adapter = drcpNodeFind(recipe->root, "adapter");
+  recipe->addFilter = drcpFileGetInteger(recipe->adapter, "addFilter", 0) != 0;
+  recipe->addSplit = drcpFileGetInteger(recipe->adapter, "addSplit", 0) != 0;
+  recipe->filter = dregNodeGetCreateChildFromName(recipe->root, "filter", recipe->addFilter);
+  recipe->split = dregNodeGetCreateChildFromName(recipe->root, "split", recipe->addSplit);
 }
 
 // Returns the names of the recipes (settings files) that a user can choose, separated by commas,
@@ -308,6 +314,8 @@ void drcpGlobalSetValue(const char* path, const char* value) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
   if (drcpSettingCheck(path, value, nullptr, "-Dr")) forcedValues.emplace_back(path, value);
 }
+
+void drcpForeignFolderSet(const std::string& folder) { foreignFolder = folder; }
 
 void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value) {
   std::string name = path;

@@ -13,6 +13,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "foundation/drcp/key.h"
 
@@ -93,6 +94,11 @@ void drcpWarnAgain();
 // Sets a value in every recipe (tree of settings) that is opened from now on. `path` contains the
 // names of the nodes and of the value, separated by '/'.
 void drcpGlobalSetValue(const char* path, const char* value);
+
+// Tells that recipes (settings files) in `folder` have come with the current job, from anybody. Their
+// settings that name or choose a file, a folder or a program are then ignored with a warning, as in
+// a recipe beside a model. "" ends this.
+void drcpForeignFolderSet(const std::string& folder);
 
 // Sets a value in `node` or a node below it. `path` contains the names of the nodes and of the
 // value, separated by '/'.

@@ -287,6 +287,18 @@ TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
   EXPECT_EQ(folder.read("conv.ksr"), text + "filter/NEW=1\n");
 }
 
+TEST_F(drcpTest, PathsAreSplitAndCollected) {
+  const std::string text = kDefault + "adapter/addSplit=1\nsplit/Metal/Steel=hard/grey\n";
+  folder.write("conv.ksr", text);
+  for (int job = 0; job < 2; job++) {
+    Recipe recipe = open();
+    EXPECT_STREQ(drcpFileSplitName(recipe.get(), "Metal/Steel"), "hard/grey");
+    EXPECT_STREQ(drcpFileSplitName(recipe.get(), "Metal/Tin"), "Metal/Tin");
+    recipe.reset();
+    EXPECT_EQ(folder.read("conv.ksr"), text + "split/Metal/Tin=\n");
+  }
+}
+
 // This must be the last test, since the values stay set in this process.
 TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
   drcpGlobalSetValue("adapter/attrFlag/deep", "7");

@@ -131,9 +131,19 @@ int drcpFileIsFiltered(drcpFile* recipe, const char* name) {
 
 const char* drcpFileSplitName(drcpFile* recipe, const char* name) {
   if (!recipe->split || !name) return name;
+  // A name can be a path. Then it is found as it stands in a file: "split/metal/steel" is the value
+  // "steel" of the node "metal".
+  dregNode* list = recipe->split;
+  const char* last = name;
+  if (const char* slash = strrchr(name, '/')) {
+    const std::string parents(name, slash);
+    list = dregNodeGetCreateChildFromName(list, parents.c_str(), recipe->addSplit);
+    last = slash + 1;
+  }
   const char* text = nullptr;
-  if (dregNodeGetValue(recipe->split, name, &text)) return text && *text ? text : name;
-  if (recipe->addSplit) collect(recipe, recipe->split, name, "");
+  if (!list) return name;
+  if (dregNodeGetValue(list, last, &text)) return text && *text ? text : name;
+  if (recipe->addSplit) collect(recipe, list, last, "");
   return name;
 }
 

@@ -131,8 +131,10 @@ void readAnswers(JsonObject& json) {
   for (auto& [name, answer] : json.get<std::map<std::string, nlohmann::json>>("answers", {})) {
     try {
       Function* function = findFunction(name);
-      const auto status = [](const nlohmann::json& one) {
-        return one == "idle" ? kIdle : one.get<int>();
+      const auto status = [&name = name](const nlohmann::json& one) {
+        if (one == "idle") return kIdle;
+        if (one.is_number_integer()) return one.get<int>();
+        throw std::runtime_error("\"" + name + "\" should have numbers, \"idle\" or \"absent\"");
       };
       if (answer == "absent") {
         function->isAbsent = true;

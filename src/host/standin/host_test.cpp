@@ -151,6 +151,10 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
        "a.prt: features[0].typ is unknown"},
       {"wrong type", "a.prt", R"({"features": [{"id": "x", "type": 2}]})",
        "a.prt: features[0].id should be a whole number"},
+      {"half an id", "a.prt", R"({"features": [{"id": 1.5, "type": 2}]})",
+       "a.prt: features[0].id should be a whole number"},
+      {"id that is too large", "a.prt", R"({"features": [{"id": 4294967297, "type": 2}]})",
+       "a.prt: features[0].id should be a whole number up to 2147483647"},
       {"wrong point", "a.prt", R"({"points": [[0, 0, 0], [1, 0]]})",
        "a.prt: points[1] should be a list of 3"},
       {"unknown unit", "a.prt", R"({"units": "inches"})",
@@ -221,6 +225,8 @@ TEST_F(Host, AnswersAsTold) {
   EXPECT_THAT(errors_, HasSubstr("doesn't start: -1"));
   EXPECT_EQ(run("wedge.prt", "", R"(, "answers": {"ZemNoSuch": 0})"), 1);
   EXPECT_THAT(errors_, HasSubstr("there is no function ZemNoSuch"));
+  EXPECT_EQ(run("wedge.prt", "", R"(, "answers": {"ZemMdlErase": ["absnt"]})"), 1);
+  EXPECT_THAT(errors_, HasSubstr("should have numbers, \"idle\" or \"absent\""));
 }
 
 TEST_F(Host, AFunctionThatIsAbsentFailsWithAWarning) {

@@ -59,13 +59,9 @@ class JsonObject {
   template <class T>
   T get(const char* key) {
     const nlohmann::json& value = at(key);
-    try {
-      return value.get<T>();
-    } catch (const nlohmann::json::exception& e) {
-      const WrongForm fault =
-          JsonForm<T>::findFault(value).value_or(WrongForm{"", "something else"});
-      fail(key + fault.place, "should be " + fault.expected);
-    }
+    const auto fault = JsonForm<T>::findFault(value);
+    if (fault) fail(key + fault->place, "should be " + fault->expected);
+    return value.get<T>();
   }
   template <class T>
   T get(const char* key, const T& missing) {

@@ -3,11 +3,14 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
+#include <limits>
 #include <map>
 #include <nlohmann/json.hpp>
 #include <optional>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 namespace host {
@@ -22,12 +25,20 @@ struct WrongForm {
 template <class T>
 struct JsonForm {
   static std::optional<WrongForm> findFault(const nlohmann::json& value) {
+    // The library would read 1.5 and 4294967297 as the int 1.
+    if constexpr (std::is_integral_v<T> && !std::is_same_v<T, bool>) {
+      if (!value.is_number_integer()) return WrongForm{"", "a whole number"};
+      const bool fits = value.is_number_unsigned() ? std::in_range<T>(value.get<uint64_t>())
+                                                   : std::in_range<T>(value.get<int64_t>());
+      if (fits) return std::nullopt;
+      const std::string greatest = std::to_string(std::numeric_limits<T>::max());
+      return WrongForm{"", "a whole number up to " + greatest};
+    }
     try {
       value.get<T>();
       return std::nullopt;
     } catch (const nlohmann::json::exception&) {
       return WrongForm{"", std::is_same_v<T, bool>          ? "true or false"
-                           : std::is_integral_v<T>          ? "a whole number"
                            : std::is_floating_point_v<T>    ? "a number"
                            : std::is_same_v<T, std::string> ? "a text"
                                                             : "something else"};

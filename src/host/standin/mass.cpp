@@ -1,13 +1,21 @@
 // Materials and mass properties. The mass of a model is that of its solids and its components,
 // unless its file gives another one. All values are in kilograms and the model's units, relative to
 // its origin.
+//
+// Components count whether or not they are in the session, so the files of those that aren't are
+// read. When one is missing, the values of the assembly are unknown, and their numbers are NaN.
 
 #include "host/standin/mass.h"
 
+#include <cmath>
+#include <cstdio>
 #include <cstring>
+#include <limits>
+#include <map>
 
 #include "host/standin/geometry/measure.h"
 #include "host/standin/geometry/vector.h"
+#include "host/standin/session.h"
 #include "host/standin/units.h"
 #include "platform/plat/text.h"
 
@@ -26,6 +34,7 @@ struct Mass {
   double volume = 0, area = 0, mass = 0;
   Point moment = {0, 0, 0};  // mass times centre
   Tensor spread = {};        // integral of x_i * x_j over the mass
+  double metres = 1;         // in a length unit
   bool isKnown = false;      // true after the first computation
 };
 
@@ -69,8 +78,9 @@ void addPiece(Mass* mass, double density, const Piece& piece) {
   }
 }
 
-// Adds the mass of a component, whose length unit is `scale` units of the assembly.
-void addComponent(Mass* mass, const Mass& part, const Matrix& placement, double scale) {
+// Adds the mass of a component to that of its assembly.
+void addComponent(Mass* mass, const Mass& part, const Matrix& placement) {
+  const double scale = part.metres / mass->metres;
   mass->volume += part.volume * scale * scale * scale;
   mass->area += part.area * scale * scale;
   mass->mass += part.mass;
@@ -91,9 +101,16 @@ void addComponent(Mass* mass, const Mass& part, const Matrix& placement, double 
   }
 }
 
-const Mass& massOf(Model* model) {
+// The masses of components that aren't in the session, by their files and changes. So a file that
+// occurs several times in a product is read once.
+using FileMasses = std::map<std::string, Mass>;
+
+const Mass& massOfFile(const Model& assembly, const Component& component, FileMasses* files);
+
+const Mass& massOf(Model* model, FileMasses* files) {
   Mass& mass = model->record<Mass>();
   if (mass.isKnown) return mass;
+  mass.metres = lengthUnitOf(model).metres;
   const double density = model->record<Material>().density;
   for (const Face& face : model->faces) {
     if (face.body != 0) continue;
@@ -108,11 +125,26 @@ const Mass& massOf(Model* model) {
   }
   for (const Feature& feature : model->features) {
     const Component* component = feature.component.get();
-    if (!component || !component->model) continue;
-    addComponent(&mass, massOf(component->model), component->placement,
-                 unitIn(model, component->model));
+    if (!component || feature.status == ZEM_FEAT_SUPPRESSED) continue;
+    const Mass& part =
+        component->model ? massOf(component->model, files) : massOfFile(*model, *component, files);
+    addComponent(&mass, part, component->placement);
   }
   mass.isKnown = true;
+  return mass;
+}
+
+const Mass& massOfFile(const Model& assembly, const Component& component, FileMasses* files) {
+  constexpr double kUnknown = std::numeric_limits<double>::quiet_NaN();
+  const std::string key = assembly.directory + component.file + component.changes.dump();
+  const auto [place, isNew] = files->try_emplace(key, Mass{kUnknown, kUnknown, kUnknown});
+  Mass& mass = place->second;  // stays unknown for a model that contains itself
+  if (!isNew) return mass;
+  try {
+    mass = massOf(readShown(assembly, component).get(), files);
+  } catch (const std::exception& e) {
+    fprintf(stderr, "host: the mass of %s is unknown\n  %s\n", assembly.key.c_str(), e.what());
+  }
   return mass;
 }
 
@@ -123,7 +155,8 @@ struct MassProperties {
 };
 
 MassProperties propertiesOf(Model* model) {
-  const Mass& computed = massOf(model);
+  FileMasses files;
+  const Mass& computed = massOf(model, &files);
   const GivenMass& given = model->record<GivenMass>();
   MassProperties all;
   all.volume = given.volume.value_or(computed.volume);
@@ -199,7 +232,8 @@ std::optional<Parameter> host::massParameter(Model* model, const std::string& na
       {"IXY", all.inertia[0][1], inertia},
   };
   for (const auto& known : values) {
-    if (value == known.name) return Parameter{name, valueOf(known.value), unitCalled(known.unit)};
+    if (value != known.name || std::isnan(known.value)) continue;
+    return Parameter{name, valueOf(known.value), unitCalled(known.unit)};
   }
   return std::nullopt;
 }
@@ -211,6 +245,7 @@ namespace serve {
 // the inertia about the origin. All other numbers are 0.
 int ZemSolidMassPropertyGet_int(ZemMdl model, const void*, int, double* properties) {
   const MassProperties all = propertiesOf(modelOf(model));
+  if (std::isnan(all.mass + all.volume)) return ZEM_TK_E_NOT_FOUND;
   memset(properties, 0, 46 * sizeof(double));
   const double values[] = {all.volume, all.area, all.density, all.mass};
   memcpy(properties, values, sizeof values);

@@ -81,8 +81,8 @@ std::string withoutVersion(const std::string& fileName) {
   return hasVersion ? fileName.substr(0, dot) : fileName;
 }
 
-Model* findLoaded(const std::string& asked) {
-  const std::string fileName = familyName(asked).instance;
+// Returns the model that is in memory under this name. Case is ignored as far as findModel says.
+Model* findKey(const std::string& fileName) {
   if (const auto* exact = lookUp(session.models, fileName)) return exact->get();
   std::string first = fileName;  // the first in the order of ByFileName
   for (char& c : first) c = static_cast<char>(toupper(static_cast<unsigned char>(c)));
@@ -96,6 +96,16 @@ Model* findLoaded(const std::string& asked) {
     ++other;
   }
   return nullptr;
+}
+
+// Two families may have an instance of the same name. The second one that is loaded has its whole
+// name as its key, "long<nut>.prt", because the first one is "long.prt".
+Model* findLoaded(const std::string& asked) {
+  if (Model* model = findKey(asked)) return model;
+  const FamilyName name = familyName(asked);
+  Model* model = findKey(name.instance);
+  if (!model || name.generic.empty()) return model;
+  return model->generic && model->generic == findKey(name.generic) ? model : nullptr;
 }
 
 void releaseComponents(Model* model, bool erase) {
@@ -172,14 +182,15 @@ std::unique_ptr<Model> readWith(const std::string& directory, const std::string&
   return model;
 }
 
-Model* loadInstance(const std::string& directory, const FamilyName& name, Loading* loading) {
+Model* loadInstance(const std::string& directory, const std::string& fileName, Loading* loading) {
+  const FamilyName name = familyName(fileName);
   Model* generic = load(directory, name.generic, loading);
   const std::string instance = lowered(name.instance.substr(0, name.instance.rfind('.')));
   const nlohmann::json* changes = lookUp(generic->record<Family>().instances, instance);
   if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
   std::unique_ptr<Model> model = readWith(directory, name.generic, *changes);
   model->name = instance;
-  model->key = name.instance;
+  model->key = findKey(name.instance) ? fileName : name.instance;
   model->generic = generic;
   return enter(std::move(model), loading);
 }
@@ -191,8 +202,7 @@ Model* load(const std::string& directory, const std::string& fileName, Loading* 
     throw std::runtime_error(directory + fileName + ": " + model->file +
                              " is loaded already, and a session has one version of each model");
   }
-  const FamilyName name = familyName(fileName);
-  if (!name.generic.empty()) return loadInstance(directory, name, loading);
+  if (!familyName(fileName).generic.empty()) return loadInstance(directory, fileName, loading);
   return enter(readWith(directory, fileName, nullptr), loading);
 }
 
@@ -249,6 +259,17 @@ ZemStatus retrieveModel(const std::string& name, int type, Model** model) {
     fprintf(stderr, "host: can't retrieve %s\n  %s\n", fileName.c_str(), e.what());
     return findFile(directory, fileName).empty() ? ZEM_TK_E_NOT_FOUND : ZEM_TK_GENERAL_ERROR;
   }
+}
+
+std::unique_ptr<Model> readShown(const Model& assembly, const Component& component) {
+  const std::string& directory = assembly.directory;
+  const FamilyName name = familyName(component.file);
+  if (name.generic.empty()) return readWith(directory, component.file, component.changes);
+  const std::unique_ptr<Model> generic = readWith(directory, name.generic, nullptr);
+  const std::string instance = component.file.substr(0, component.file.find('<'));
+  const nlohmann::json* changes = lookUp(generic->record<Family>().instances, instance);
+  if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
+  return readWith(directory, name.generic, *changes);
 }
 
 Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes) {

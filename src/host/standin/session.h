@@ -49,6 +49,10 @@ Model* findModel(const std::string& name, int type);
 // workspace or the working directory. Writes a message to standard error when that fails.
 ZemStatus retrieveModel(const std::string& name, int type, Model** model);
 
+// Reads the model that a component shows, but neither enters it in the session nor reads the files
+// of its own components. Throws std::runtime_error, also when its file is missing.
+std::unique_ptr<Model> readShown(const Model& assembly, const Component& component);
+
 // Loads the file of `part` with `changes`, as a separate model, which is erased together with
 // `part`. `name` tells such models of the same part apart: when one of this name is in memory, it
 // is returned. Throws std::runtime_error.

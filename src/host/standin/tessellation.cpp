@@ -7,8 +7,10 @@
 #include <utility>
 
 #include "host/standin/appearances.h"
+#include "host/standin/geometry/vector.h"
 #include "host/standin/mesh.h"
 #include "host/standin/serve.h"
+#include "host/standin/states.h"
 
 using namespace host;
 
@@ -67,8 +69,9 @@ Matrix frameOf(const ZemTexturePlacement& placement) {
 }
 
 // Returns the model in the current window or, with `componentIds`, the model of the component to
-// which this path of feature ids leads. Returns null when there is no such model.
-Model* findShown(const int* componentIds) {
+// which this path of feature ids leads. Returns null when there is no such model. If an assembly
+// gives the component a texture, sets `texture`.
+Model* findShown(const int* componentIds, const Texture** texture) {
   int window;
   ZemMdl model;
   if (serve::ZemWindowCurrentGet(&window) != 0 || serve::ZemWindowMdlGet(window, &model) != 0) {
@@ -79,6 +82,12 @@ Model* findShown(const int* componentIds) {
       (serve::ZemAsmcomppathInit(model, componentIds, arraySize(componentIds), &path) != 0 ||
        serve::ZemAsmcomppathMdlGet(&path, &model) != 0)) {
     return nullptr;
+  }
+  for (int i = 0; componentIds && i < path.count && !*texture; i++) {
+    Model* assembly = modelAt(modelOf(path.owner), {path.ids, path.ids + i});
+    const auto& looks = assembly->record<Appearances>().components;
+    const auto look = looks.find(path.ids[i]);
+    if (look != looks.end() && look->second.texture) *texture = &*look->second.texture;
   }
   return modelOf(model);
 }
@@ -170,22 +179,24 @@ int ZemTessellationFree(ZemTessellation tessellation) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Gives the triangles and textures of all faces that have a texture. The triangles of a face run
-// clockwise, seen from outside, when the first three points of the face do so, otherwise
-// counter-clockwise.
+// Gives the triangles and textures of all faces that have a texture. The triangles are those that
+// the host draws, so the plug-in can't choose how fine they are. They run clockwise, seen from
+// outside, when the first three points of the face do so, otherwise counter-clockwise.
 int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfaceIds,
                                        ZemTessellation** tessellations, ZemImage** images,
                                        void** unknown, ZemTexturePlacement** placements) {
-  Model* model = findShown(componentIds);
+  constexpr Fineness kOnScreen = {.angle = kPi / 18};  // 10 degrees: circles look round
+  const Texture* ofComponent = nullptr;
+  Model* model = findShown(componentIds, &ofComponent);
   if (!model) return ZEM_TK_E_NOT_FOUND;
   std::vector<int> ids;
   std::vector<ZemTessellation> meshes;
   std::vector<ZemImage> pictures;
   std::vector<ZemTexturePlacement> found;
   for (const Face& face : model->faces) {
-    const Texture* texture = textureOf(face);
+    const Texture* texture = ofComponent ? ofComponent : textureOf(face);
     if (!texture) continue;
-    auto* made = new Tessellation{meshOf(face, {}), {}};
+    auto* made = new Tessellation{meshOf(face, kOnScreen), {}};
     made->isClockwise = beginsClockwise(*made->mesh);
     layPicture(frameOf(texture->placement), made);
     ids.push_back(face.id);

@@ -280,6 +280,7 @@ void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* s
   for (const dotText* text = source->texts; text; text = text->next) {
     dotText* copy = dotGroupAddText(octree, target, counterpart(text->vertex), text->axis1,
                                     text->axis2, text->text);
+    copy->style = text->style;
     if (!matrix) continue;
     dmMatrixTransformDirection(copy->axis1, copy->axis1, matrix);
     dmMatrixTransformDirection(copy->axis2, copy->axis2, matrix);

@@ -204,7 +204,7 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   dotVertex* n[3] = {mesh.normal(0, 0, 0, 1), mesh.normal(1, 0, 0, 1), mesh.normal(0, 1, 0, 1)};
   dotGroupAddTriangle(mesh.octree, mesh.group, n[0], n[1], n[2]);
   const float up[3] = {0, 0, 2};
-  dotGroupAddText(mesh.octree, mesh.group, n[0], up, up, "text");
+  dotGroupAddText(mesh.octree, mesh.group, n[0], up, up, "text")->style = 5;
 
   dotGroup* shared = dotGroupCopy(mesh.octree, mesh.group, nullptr);
   EXPECT_EQ(mesh.group->copy, shared);
@@ -220,6 +220,7 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   EXPECT_EQ(b->normal[0], 1);
   EXPECT_EQ(moved->texts->axis1[0], 2);
   EXPECT_STREQ(moved->texts->text, "text");
+  EXPECT_EQ(moved->texts->style, 5u);  // the height of tolerance frames
   float box[6];
   dotGroupGetBBox(moved, box);
   EXPECT_EQ(std::vector<float>(box, box + 6), (std::vector<float>{0, 0, 10, 0, 1, 11}));

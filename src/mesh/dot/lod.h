@@ -32,7 +32,7 @@ struct dotLodSet {
   dotLod* lods;       // in the order in which they were added
 };
 
-// The appearance of geometry that has none of its own. It is null until a program sets it.
+// The appearance of the edges of faces, which is in no table. It is null until dvfInit has run.
 // dotLodSetSetAppearance leaves groups with this appearance unchanged.
 extern dappAppearance* dotDefaultAppearance;
 

@@ -31,13 +31,6 @@ bool ForEachEntryOf(const char* folder, const EntryUse& use) {
                       [&](const dirent& entry) { use(entry.d_name, entry.d_type); });
 }
 
-bool RenameToNew(const char* from, const char* to) {
-  if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
-  struct stat info;
-  // Network disks may not support RENAME_NOREPLACE. Then check first that the new name is unused.
-  return errno == EINVAL && lstat(to, &info) != 0 && rename(from, to) == 0;
-}
-
 }  // namespace
 
 const Disk& SystemDisk() {

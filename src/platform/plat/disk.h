@@ -3,9 +3,11 @@
 // Functions in trees.h and moves.h take such a record and use nothing else, so a caller can observe
 // or replace every call. The default is SystemDisk(), which calls the system.
 //
-// Paths are Linux paths and mean exactly the file that is written, except in `existingPath` and
-// `newPath`, which take the names of path.h. Functions named like one of the C library return the
-// same values. The others return false or "" on failure. All set errno.
+// Paths are Linux paths and mean exactly the file that is written, except in `existingPath`,
+// `newPath`, `copyFile` and `removeTree`, which take the names of path.h: there a backslash
+// separates folders, so never pass on a name with a backslash that `list` has found. Functions
+// named like one of the C library return the same values. The others return false or "" on failure.
+// All set errno.
 #pragma once
 
 #include <sys/stat.h>

@@ -44,13 +44,9 @@ ssize_t ReadOwn(void* cookie, char* buffer, size_t size) {
 ssize_t WriteOwn(void* cookie, const char* bytes, size_t size) {
   const OwnFile file(cookie);
   if (!file.IsOwn()) return static_cast<ssize_t>(size);
-  size_t done = 0;
-  while (done < size) {
-    const ssize_t count = write(file.Descriptor(), bytes + done, size - done);
-    if (count < 0 && errno != EINTR) break;
-    if (count > 0) done += static_cast<size_t>(count);
-  }
-  return static_cast<ssize_t>(done);
+  size_t written;
+  WriteAll(file.Descriptor(), {bytes, size}, &written);
+  return static_cast<ssize_t>(written);
 }
 
 int SeekOwn(void* cookie, off64_t* offset, int whence) {
@@ -101,6 +97,16 @@ FILE* Fopen(const char* name, const char* mode) {
   if (descriptor < 0) return nullptr;
   if (mode[0] == 'a') lseek(descriptor, 0, SEEK_END);
   return Fdopen(descriptor, mode);
+}
+
+FILE* FopenRegular(const char* name, const char* mode) {
+  const int descriptor = Open(name, FlagsOf(mode) | O_NONBLOCK);
+  struct stat info;
+  if (descriptor < 0) return nullptr;
+  if (fstat(descriptor, &info) == 0 && S_ISREG(info.st_mode)) return Fdopen(descriptor, mode);
+  close(descriptor);
+  errno = EINVAL;
+  return nullptr;
 }
 
 FILE* Fdopen(int descriptor, const char* mode) {
@@ -165,6 +171,17 @@ int OpenOwn(const char* name, const char* mode) {
 FILE* FopenOwn(const char* name, const char* mode) {
   const int descriptor = OpenOwn(name, mode);
   return descriptor < 0 ? nullptr : Fdopen(descriptor, mode);
+}
+
+bool WriteAll(int descriptor, std::string_view bytes, size_t* written) {
+  size_t done = 0;
+  ssize_t count = 0;
+  while (done < bytes.size() && (count >= 0 || errno == EINTR)) {
+    count = write(descriptor, bytes.data() + done, bytes.size() - done);
+    if (count > 0) done += static_cast<size_t>(count);
+  }
+  if (written) *written = done;
+  return done == bytes.size();
 }
 
 FolderBelow::FolderBelow(const std::string& root, const std::string& name)
@@ -235,6 +252,13 @@ bool IsLink(const char* name) {
 bool IsWritable(const char* name) {
   struct stat info;
   return Stat(name, &info) && (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) != 0;
+}
+
+bool IsTrusted(const struct stat& file, const std::string& path) {
+  if (!S_ISREG(file.st_mode) || file.st_uid == geteuid()) return S_ISREG(file.st_mode);
+  const std::string folder = path.substr(0, path.rfind('/') + 1);
+  struct stat info;
+  return stat(folder.empty() ? "." : folder.c_str(), &info) == 0 && !(info.st_mode & S_ISVTX);
 }
 
 std::string FileIdentity(int descriptor, const std::string& name) {

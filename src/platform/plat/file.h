@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <string>
+#include <string_view>
 
 namespace plat {
 
@@ -27,11 +28,19 @@ int Open(const char* name, int flags, int mode = 0666);  // not inherited by pro
 // the same when they open a file for writing.
 int OpenMeant(const char* name, int flags, int mode = 0666);
 
+// Opens an ordinary file. Fails with EINVAL for anything else, above all a pipe: in a folder where
+// others may write, somebody could put one there, for which this process would wait forever.
+FILE* FopenRegular(const char* name, const char* mode);
+
 // Open for writing a file that only this process works on, such as a part of its result. Anything
 // else that somebody has put under the name is refused: a link, a pipe, or a file that has a second
 // name (hard link).
 FILE* FopenOwn(const char* name, const char* mode);
 int OpenOwn(const char* name, const char* mode);  // the descriptor, -1 on failure
+
+// Writes `bytes` to an open file, also when signals interrupt that. `written` receives how many were
+// written before a failure, or all.
+bool WriteAll(int descriptor, std::string_view bytes, size_t* written = nullptr);
 
 // Opens the folder that contains a file, for system calls such as openat(). `name` is the file's
 // name relative to the folder `root`, which ends with '/'. Links below `root` aren't followed, so
@@ -65,6 +74,11 @@ bool IsLink(const char* name);
 // Returns true when the file's mode has a write permission. This doesn't ask whether the current
 // user may write, since root may write everything.
 bool IsWritable(const char* name);
+
+// Returns true when this process may follow what a file says about other files, such as a list of
+// files to remove. That must be an ordinary file. In a folder like /tmp, where any user can create
+// files, it must also belong to this user. `path` is the file's exact Linux name.
+bool IsTrusted(const struct stat& file, const std::string& path);
 
 // Returns a text that identifies an open file, whose current name is `name`. A program can write
 // this text into the file, to recognise the file later. A copy of the file, or the same file in

@@ -37,6 +37,15 @@ class Descriptor {
 
 std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
 
+// Moves on to the next data of a sparse file, so that a hole in it stays a hole in the copy. Both
+// files are at the same position, and the copy has nothing behind it.
+bool SkipHole(int from, int to) {
+  off_t data = lseek(from, lseek(from, 0, SEEK_CUR), SEEK_DATA);
+  const bool isLast = data < 0 && errno == ENXIO;  // the rest of the file is a hole
+  if (isLast) data = lseek(from, 0, SEEK_END);
+  return data < 0 || (lseek(to, data, SEEK_SET) == data && (!isLast || ftruncate(to, data) == 0));
+}
+
 // Opens a new file on the disk of `target`, into which a copy will be written, and returns its
 // descriptor or -1. Where the disk allows it the file has no name yet, so nothing is left over when
 // the process is killed. Otherwise `name` receives its temporary name.
@@ -56,30 +65,24 @@ bool Name(int descriptor, const std::string& name) {
   return linkat(AT_FDCWD, self.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0;
 }
 
-bool WriteAll(int descriptor, const char* bytes, ssize_t count) {
-  while (count > 0) {
-    const ssize_t written = write(descriptor, bytes, static_cast<size_t>(count));
-    if (written < 0 && errno == EINTR) continue;
-    if (written < 0) return false;
-    bytes += written;
-    count -= written;
-  }
-  return true;
-}
-
 bool CopyContents(int from, int to, CopyStep* step) {
   constexpr size_t kRoom = 64 * 1024;
   // The buffer for copying. Its memory isn't cleared, since that would take longer than copying a
   // small file.
   const auto block = std::make_unique_for_overwrite<char[]>(kRoom);
+  struct stat source, target;
+  const bool isSparse = fstat(from, &source) == 0 && source.st_blocks * 512 < source.st_size &&
+                        fstat(to, &target) == 0 && target.st_size == 0;
   for (;;) {
+    *step = CopyStep::Write;
+    if (isSparse && !SkipHole(from, to)) return false;
     *step = CopyStep::Read;
     const ssize_t count = read(from, block.get(), kRoom);
     if (count < 0 && errno == EINTR) continue;
     if (count < 0) return false;
     *step = CopyStep::Write;
     if (count == 0) return true;
-    if (!WriteAll(to, block.get(), count)) return false;
+    if (!WriteAll(to, {block.get(), static_cast<size_t>(count)})) return false;
   }
 }
 
@@ -96,16 +99,6 @@ bool FailWith(int error) {
   return false;
 }
 
-// Renames a finished copy from its temporary name `name` to its final name `to`. With `onlyNew`,
-// fails when a file has that name already.
-bool Publish(const std::string& name, const std::string& to, bool onlyNew) {
-  if (!onlyNew) return rename(name.c_str(), to.c_str()) == 0;
-  if (renameat2(AT_FDCWD, name.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-  // A network disk may not support RENAME_NOREPLACE. Then make a hard link, which doesn't replace
-  // an existing file either.
-  return errno == EINVAL && link(name.c_str(), to.c_str()) == 0 && unlink(name.c_str()) == 0;
-}
-
 bool CanBeTarget(const std::string& to, const struct stat& from, bool onlyNew) {
   struct stat old;
   if (lstat(to.c_str(), &old) != 0) return true;
@@ -120,9 +113,18 @@ bool CanBeTarget(const std::string& to, const struct stat& from, bool onlyNew) {
 // that file but not its folder, and so can't replace the file.
 bool WriteInto(const std::string& to, int source, const struct stat& info, uint32_t flags,
                CopyStep* step) {
-  Descriptor target(open(to.c_str(), O_WRONLY | O_TRUNC | O_NOFOLLOW | O_CLOEXEC));
-  if (target < 0) return FailWith(EACCES);
+  Descriptor target(open(to.c_str(), O_WRONLY | O_NOFOLLOW | O_CLOEXEC));
+  struct stat old;
+  if (target < 0 || fstat(target, &old) != 0) return FailWith(EACCES);
+  // Reserve the room before the old contents are overwritten, so that they stay on a full disk.
+  *step = CopyStep::Write;
+  if (info.st_size > 0 && fallocate(target, 0, 0, info.st_size) != 0 && errno != EOPNOTSUPP) {
+    const int error = errno;
+    [[maybe_unused]] const bool isRestored = ftruncate(target, old.st_size) == 0;
+    return FailWith(error);
+  }
   if (!CopyContents(source, target, step)) return false;
+  if (ftruncate(target, lseek(target, 0, SEEK_CUR)) != 0) return false;
   if (!(flags & COPY_CONTENTS_ONLY)) CopyAttributes(info, target);
   return target.Close();
 }
@@ -151,7 +153,10 @@ bool Copy(const std::string& from, const std::string& to, uint32_t flags, CopySt
     name = onlyNew ? to : NameBeside(to, "copy");
     if (!Name(target, name)) return false;
   }
-  done = done && target.Close() && (name == to || Publish(name, to, onlyNew));
+  done = done && target.Close();
+  if (done && name != to) {
+    done = onlyNew ? RenameToNew(name.c_str(), to.c_str()) : rename(name.c_str(), to.c_str()) == 0;
+  }
   if (done) return true;
   const int error = errno;
   unlink(name.c_str());

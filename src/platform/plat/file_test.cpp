@@ -116,6 +116,21 @@ TEST(CopyFile, PermissionsAndTimes) {
   }
 }
 
+TEST(CopyFile, HolesNeedNoRoom) {
+  const TestFolder folder;
+  const std::string from = folder.write("from", "begin"), to = folder.path + "to";
+  for (const char* end : {"", "end"}) {
+    SCOPED_TRACE(end);
+    ASSERT_EQ(truncate(from.c_str(), 4'000'000), 0);
+    std::ofstream(from, std::ios::app) << end;
+    ASSERT_TRUE(plat::CopyFile(from.c_str(), to.c_str()));
+    EXPECT_TRUE(folder.read("to") == folder.read("from"));
+    struct stat source, copy;
+    ASSERT_TRUE(stat(from.c_str(), &source) == 0 && stat(to.c_str(), &copy) == 0);
+    EXPECT_LE(copy.st_blocks, source.st_blocks + 256);  // some disks have no holes
+  }
+}
+
 TEST(CopyFile, AFullDiskLeavesTheOldFileAlone) {
   const TestFolder folder;
   const std::string from = folder.write("from", std::string(1000000, 'x'));
@@ -182,6 +197,15 @@ TEST(CopyFile, WhereTheUserMayNotReadOrWrite) {
   EXPECT_FALSE(plat::CopyFile(open.c_str(), target.c_str(), plat::COPY_ONLY_NEW));
   EXPECT_TRUE(plat::CopyFile(open.c_str(), target.c_str())) << "the file itself may be written";
   EXPECT_EQ(folder.read("locked/file"), "text");
+  const std::string large = folder.write("large", std::string(5000, 'x'));
+  {
+    const FullDisk full(1000);
+    EXPECT_FALSE(plat::CopyFile(large.c_str(), target.c_str()));
+  }
+  EXPECT_EQ(folder.read("locked/file"), "text");
+  EXPECT_TRUE(plat::CopyFile(large.c_str(), target.c_str()));
+  EXPECT_TRUE(plat::CopyFile(open.c_str(), target.c_str()));
+  EXPECT_EQ(folder.read("locked/file"), "text") << "shorter than before";
   chmod((folder.path + "locked").c_str(), 0700);
 }
 
@@ -364,6 +388,9 @@ TEST(File, WhatOthersPutUnderANameIsNotWritten) {
     FILE* meant = plat::Fopen(at(c.name).c_str(), "r+b");
     EXPECT_EQ(meant != nullptr, c.isMeant);
     if (meant) fclose(meant);
+  }
+  for (const char* mode : {"rb", "r+b"}) {
+    EXPECT_EQ(plat::FopenRegular(at("pipe").c_str(), mode), nullptr) << mode;
   }
   EXPECT_EQ(folder.read("keys"), "mine");
   EXPECT_EQ(folder.read("twice"), "mine");

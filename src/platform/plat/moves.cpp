@@ -29,8 +29,9 @@ bool KeptFile::Keep() {
   isKept_ = disk_.link(name_.c_str(), copy_.c_str()) == 0;
   if (isKept_ || errno == ENOENT) return true;
   // The old file is kept by a hard link, which gives it a second name. Not every disk has hard
-  // links; on others, copy the file.
-  isKept_ = disk_.copyFile(name_.c_str(), copy_.c_str(), COPY_ONLY_NEW);
+  // links; on others, copy the file or the symbolic link.
+  isKept_ = disk_.isLink(name_) ? disk_.copyLink(name_.c_str(), copy_.c_str(), true)
+                                : disk_.copyFile(name_.c_str(), copy_.c_str(), COPY_ONLY_NEW);
   return isKept_;
 }
 
@@ -44,6 +45,25 @@ void KeptFile::PutBack() {
   errno = error;
 }
 
+bool RenameToNew(const char* from, const char* to) {
+  if (renameat2(AT_FDCWD, from, AT_FDCWD, to, RENAME_NOREPLACE) == 0) return true;
+  if (errno != EINVAL && errno != ENOSYS) return false;
+  // This disk doesn't support a rename that fails when `to` exists. Making a hard link is just as
+  // safe, but not every disk has hard links, and folders can't have any.
+  if (link(from, to) == 0) {
+    if (unlink(from) == 0) return true;
+    const int reason = errno;
+    unlink(to);
+    errno = reason;
+    return false;
+  }
+  if (errno == EEXIST || errno == ENOENT) return false;
+  struct stat info;
+  if (lstat(to, &info) != 0) return rename(from, to) == 0;
+  errno = EEXIST;
+  return false;
+}
+
 bool CopyLink(const char* from, const char* to, bool onlyNew) {
   std::error_code error;
   const std::string target = std::filesystem::read_symlink(from, error);
@@ -51,6 +71,8 @@ bool CopyLink(const char* from, const char* to, bool onlyNew) {
     errno = error.value();
     return false;
   }
+  // Keep a link that has this target already: in a read-only folder it couldn't be replaced.
+  if (!onlyNew && std::filesystem::read_symlink(to, error) == target) return true;
   const std::string made = onlyNew ? to : NameBeside(to, "link");
   if (symlink(target.c_str(), made.c_str()) != 0) return false;
   if (onlyNew || rename(made.c_str(), to) == 0) return true;

@@ -37,6 +37,9 @@ inline int WhyNotMoveOver(const std::string& from, const std::string& to,
 std::string NameBeside(const std::string& target, const char* purpose,
                        const Disk& disk = SystemDisk());
 
+// Renames a file or folder. Fails with EEXIST when `to` exists.
+bool RenameToNew(const char* from, const char* to);
+
 // Makes a link at `to` with the same target as the link `from`. An existing file at `to` stays
 // until the new link replaces it; with `onlyNew` it stays for good, and the call fails.
 bool CopyLink(const char* from, const char* to, bool onlyNew);

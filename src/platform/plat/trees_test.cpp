@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -12,7 +13,17 @@
 #include <thread>
 
 #include "platform/plat/file.h"
+#include "platform/plat/moves.h"
 #include "platform/plat/test_folder.h"
+
+namespace {
+bool isOldDisk = false;  // one that can't rename with flags
+}
+
+extern "C" int renameat2(int a, const char* from, int b, const char* to, unsigned flags) noexcept {
+  if (isOldDisk) return errno = EINVAL, -1;
+  return static_cast<int>(syscall(SYS_renameat2, a, from, b, to, flags));
+}
 
 namespace {
 
@@ -101,7 +112,7 @@ TEST(MoveTree, MovesAllOrNothing) {
   const std::string tree = folder.path + "closed/tree", target = folder.path + "moved";
   folder.write("closed/tree/readonly/f", std::string(5000, 'f'));
   folder.write("closed/tree/g", "g");
-  fs::create_symlink("nowhere", tree + "/link");
+  for (const char* link : {"/link", "/readonly/link"}) fs::create_symlink("nowhere", tree + link);
   chmod((tree + "/readonly").c_str(), 0555);
   {
     const FullDisk disk(1000);
@@ -120,6 +131,54 @@ TEST(MoveTree, MovesAllOrNothing) {
   EXPECT_EQ(fs::read_symlink(target + "/link"), "nowhere");
   EXPECT_EQ(permissionsOf(target + "/readonly"), 0555u);
   chmod((target + "/readonly").c_str(), 0755);
+}
+
+TEST(KeptFile, LinksComeBackAsLinksWithoutHardLinks) {
+  const TestFolder folder;
+  const std::string name = folder.path + "link";
+  plat::Disk disk = plat::SystemDisk();
+  disk.link = [](const char*, const char*) { return errno = EPERM, -1; };
+  fs::create_symlink("nowhere", name);
+  plat::KeptFile old(name, disk);
+  ASSERT_TRUE(old.Keep());
+  fs::remove(name);
+  folder.write("link", "new");
+  old.PutBack();
+  EXPECT_EQ(fs::read_symlink(name), "nowhere");
+}
+
+// ---- On one disk
+
+TEST(RenameToNew, ReplacesNothingAndMovesAllOrNothing) {
+  const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
+  for (const bool isOld : {false, true}) {
+    SCOPED_TRACE(isOld);
+    const TestFolder folder;
+    for (const char* name : {"file", "second", "tree/f", "other/f", "readonly/f"}) {
+      folder.write(name, name);
+    }
+    chmod((folder.path + "readonly").c_str(), 0555);
+    const struct {
+      const char *from, *to;
+      int reason;
+    } cases[] = {{"file", "second", EEXIST}, {"tree", "other", EEXIST},
+                 {"missing", "new", ENOENT}, {"readonly/f", "new", EACCES},
+                 {"file", "newfile", 0},     {"tree", "newtree", 0}};
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.from);
+      const bool wasThere = folder.has(c.to);
+      errno = 0;
+      isOldDisk = isOld;
+      const bool isMoved = plat::SystemDisk().renameToNew((folder.path + c.from).c_str(),
+                                                          (folder.path + c.to).c_str());
+      isOldDisk = false;
+      EXPECT_EQ(isMoved ? 0 : errno, c.reason);
+      EXPECT_EQ(folder.has(c.to), wasThere || isMoved);
+    }
+    EXPECT_EQ(folder.read("second") + folder.read("newfile"), "secondfile");
+    chmod((folder.path + "readonly").c_str(), 0755);
+  }
 }
 
 // ---- Where a path leads

@@ -28,21 +28,6 @@ bool copy(const std::string& from, const std::string& to, bool onlyNew) {
   return plat::CopyFile(from.c_str(), to.c_str(), flags);
 }
 
-// Renames a file or folder. Fails with EEXIST when `to` exists.
-bool renameToNew(const std::string& from, const std::string& to) {
-  if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
-  if (errno != EINVAL && errno != ENOSYS) return false;
-  // This disk doesn't support a rename that fails when `to` exists. Making a hard link is just as
-  // safe, but not every disk has hard links, and folders can't have any.
-  if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
-  if (errno == EEXIST || errno == ENOENT) return false;
-  if (isThere(to)) {
-    errno = EEXIST;
-    return false;
-  }
-  return rename(from.c_str(), to.c_str()) == 0;
-}
-
 bool isSameFile(const struct stat& a, const struct stat& b) {
   return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
 }
@@ -163,7 +148,9 @@ bool MoveFileExA(const char* from, const char* to, uint32_t flags) {
   if (replaces && (errno = plat::WhyNotMoveOver(source, target)) != 0) {
     return Fail(errno == EINVAL ? ERROR_FILE_IN_USE : ERROR_ACCESS_DENIED);
   }
-  if (replaces ? renameOver(source, target) : renameToNew(source, target)) return true;
+  const bool isMoved =
+      replaces ? renameOver(source, target) : plat::RenameToNew(source.c_str(), target.c_str());
+  if (isMoved) return true;
   // Callers think that all disks are part of drive C:, so they expect that moving a file to another
   // disk works, too.
   if (errno == EXDEV && plat::MoveToOtherDisk(source, target, replaces)) return true;

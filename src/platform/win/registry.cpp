@@ -29,6 +29,7 @@
 
 #include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
 #include "platform/win/error.h"
@@ -226,13 +227,7 @@ uint32_t writeFile(const std::string& name, const std::string& text) {
   const std::string next = name + ".new";
   const int file = open(next.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC | O_NOFOLLOW, 0600);
   if (file < 0) return ErrorOf(errno);
-  std::string_view left = text;
-  bool good = true;
-  while (good && !left.empty()) {
-    const ssize_t count = write(file, left.data(), left.size());
-    if (count > 0) left.remove_prefix(static_cast<size_t>(count));
-    good = count > 0 || errno == EINTR;
-  }
+  bool good = plat::WriteAll(file, text);
   good = close(file) == 0 && good;
   if (good && rename(next.c_str(), name.c_str()) == 0) return ERROR_NONE;
   const uint32_t error = ErrorOf(errno);

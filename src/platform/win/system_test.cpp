@@ -6,6 +6,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/test_folder.h"
 #include "platform/win/error.h"
+#include "platform/win/socket.h"
 
 using namespace win;
 
@@ -32,6 +33,15 @@ TEST(System, ComputerName) {
   size = 300;
   EXPECT_TRUE(GetComputerNameW(wide, &size));
   EXPECT_EQ(std::u16string(wide), std::u16string(expected, expected + length));
+}
+
+TEST(System, ErrorTexts) {
+  for (const uint32_t error :
+       {uint32_t{ERROR_NO_FILE}, uint32_t{ERROR_FILE_EXISTS}, uint32_t{ERROR_NO_MODULE},
+        uint32_t{SOCKET_REFUSED}, uint32_t{HOST_NOT_FOUND_ERROR}}) {
+    EXPECT_NE(ErrorText(error), "") << error;
+  }
+  EXPECT_EQ(ErrorText(99999), "");
 }
 
 TEST(System, LanguageOfTheLocale) {

@@ -9,6 +9,7 @@
 #include "geometry/dgl/dump.h"
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/init.h"
+#include "mesh/dot/lod.h"
 #include "mesh/dot/text/text_stroke.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -50,6 +51,8 @@ void dvfInit() {
   dvfModule = dpgMonitorModuleRegister("dvf");
   dpgMonitorModuleSetInfo(dvfModule, "Assembly Structure Library", DPG_VERSION);
 
+  static dappAppearance wireframe = {};
+  dotDefaultAppearance = &wireframe;
   dglAppearanceColour = [](const dappAppearance* appearance) -> const float* {
     return appearance->material ? appearance->material->ambient : nullptr;
   };

@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "toolkit/containers/pointer_arrays.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/base_status.h"
 #include "toolkit/report/errors.h"
@@ -332,8 +333,13 @@ int32_t xar_unique_ptrs_eq(btkXar xar, btkXar dropped, btkCompare* compare) {
     if (dropped && element != elements[i] && !isKnown) xar_append(&others, element);
     element = nullptr;
   }
-  if (dropped) dropped.set(others);
-  return xar_compact_ptrs(xar);
+  const int32_t left = xar_compact_ptrs(xar);
+  if (!dropped) return left;
+  // Of the equal elements a, b, a, the last one is left, so `a` isn't dropped after all.
+  ptr_xar_subtract(&others, static_cast<void**>(xar.get()));
+  if (xar_count(&others) == 0) xar_free(&others);
+  dropped.set(others);
+  return left;
 }
 
 int32_t xar_sort_unique_ptrs_eq(btkXar xar, btkXar dropped, btkCompare* compare) {
@@ -483,7 +489,7 @@ void* array_to_xar_str_copy(const void* base, btkXar to, int32_t count, int32_t 
   if (!base) return nullptr;
   xar_str_alloc_or_resize(to, count, size, growth, function);
   void* result = to.get();
-  if (!result || xar_header(result)->size != size) return nullptr;
+  if (!result || xar_header(result)->size != size || xar_count(to) != count) return nullptr;
   for (int32_t i = 0; copy && i < count; i++) {
     copy(static_cast<const char*>(base) + int64_t{i} * size, elementOf(result, i));
   }

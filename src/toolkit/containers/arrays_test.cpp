@@ -181,7 +181,8 @@ TEST(Order, DropsEqualNeighbours) {
   EXPECT_EQ(xar_sort_unique_ptrs_eq(&array, &dropped, compareInts), 2);
   EXPECT_EQ(*array[0], 1);
   EXPECT_EQ(array[1], &values[3]);
-  EXPECT_EQ(std::count(dropped, dropped + xar_count(&dropped), array[0]), xar_count(&dropped) - 1);
+  EXPECT_EQ(xar_count(&dropped), 1);  // values 0, 1 and 0 again were equal
+  EXPECT_NE(dropped[0], array[0]);
   xar_append(&array, &values[3]);
   EXPECT_EQ(xar_unique_ptrs(&array), 2);
   xar_free(&array);
@@ -257,6 +258,17 @@ TEST(Records, OwnWhatTheyReferTo) {
   EXPECT_EQ(str_alloc_or_copy(nullptr, nullptr, 20481), nullptr);
   EXPECT_EQ(str_alloc_or_copy(made, made, 8), nullptr);
   freemem(made);
+}
+
+TEST(Records, AreNotCopiedIntoAnArrayThatCannotGrow) {
+  const std::vector<double> many(600000, 1.5);  // more bytes than an array may have with the limit
+  double* array = arrayOf<double>({2.5});
+  memmgr_set_xar_limit(1);
+  const auto copy = [](const void* from, void* to) { memcpy(to, from, sizeof(double)); };
+  EXPECT_EQ(array_to_xar_str_copy(many.data(), &array, many.size(), 8, 1, nullptr, copy), nullptr);
+  memmgr_set_xar_limit(0);
+  EXPECT_EQ(xar_count(&array), 0);
+  xar_free(&array);
 }
 
 void first() {}

@@ -84,6 +84,10 @@ int32_t id_map_invert(const id_map* map, id_map** inverse) {
 }
 
 int32_t id_map_compose(id_map* map, id_map* next) {
+  if (map == next) {  // every value has to be looked up in the map as it was
+    id_map before = *map;
+    return id_map_compose(map, &before);
+  }
   bool isComplete = true;
   for (Pair& pair : map->pairs) {
     isComplete &= id_map_get_value(next, pair.value, &pair.value) == 0;

@@ -88,6 +88,14 @@ TEST(IdMap, BecomesArraysAndBack) {
   for (id_map* each : {map, copy, inverse}) id_map_free(&each);
 }
 
+TEST(IdMap, IsComposedWithItself) {
+  id_map* map = id_map_create(nullptr);
+  for (uint32_t i = 0; i < 20; i++) id_map_add(map, i, (i + 1) % 20);
+  EXPECT_EQ(id_map_compose(map, map), 0);
+  for (uint32_t i = 0; i < 20; i++) EXPECT_EQ(id_map_find_key(map, i, nullptr), (i + 2) % 20);
+  id_map_free(&map);
+}
+
 TEST(IdMap, IsTooLargeForAnArray) {
   id_map* map = id_map_create(nullptr);
   for (uint32_t i = 0; i <= 1023996; i++) id_map_add(map, i, i);

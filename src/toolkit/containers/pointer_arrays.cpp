@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <span>
+#include <unordered_set>
 
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/base_status.h"
@@ -44,8 +45,10 @@ int32_t ptr_xar_remove(const void* pointer, btkXar xar) {
 
 int32_t ptr_xar_subtract(btkXar xar, void* const* other) {
   const std::span<void*> pointers = pointersOf(xar);
+  const auto others = xar_elements(other);
+  const std::unordered_set<const void*> unwanted(others.begin(), others.end());
   const auto end = std::remove_if(pointers.begin(), pointers.end(),
-                                  [&](void* pointer) { return ptr_xar_find(pointer, other) > 0; });
+                                  [&](void* pointer) { return unwanted.contains(pointer); });
   const auto removed = static_cast<int32_t>(pointers.end() - end);
   if (removed > 0) xar_shrink(xar, removed);
   return removed;

@@ -95,9 +95,10 @@ TEST(FTP, FilesTravelAsTheyAre) {
   server.upload("more");
   EXPECT_TRUE(server.folder.read("a file") == bytes + "more");
 
-  btkString name;
-  ASSERT_EQ(ftp.StoreUnique("new", &name, kAWhile), ftpOk);
+  btkString name = "new";
+  ASSERT_EQ(ftp.StoreUnique(name.c_str(), &name, kAWhile), ftpOk);
   server.upload("own");
+  EXPECT_TRUE(name.view().starts_with("new"));
   EXPECT_EQ(server.folder.read(name.c_str()), "own");
 }
 

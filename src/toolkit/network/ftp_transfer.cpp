@@ -147,11 +147,12 @@ ftpResult ftpConnection::StoreUnique(const char* name, btkString* uniqueName,
   if (!reply) reply = &own;
   *reply = {};
   if (!uniqueName) return ftpFailed;
+  const btkString wanted = name;  // `name` may be the text of `uniqueName`
   *uniqueName = "";
-  const ftpResult result = OpenTransfer({"STOU", name}, -1, budget, reply);
+  const ftpResult result = OpenTransfer({"STOU", wanted}, -1, budget, reply);
   if (result != ftpOk) return result;
   const std::string_view line = reply->lines[0].view();
-  const size_t begin = line.find(name);
+  const size_t begin = line.find(wanted.view());
   if (begin == line.npos) {
     Abort(budget);
     return ftpFailed;

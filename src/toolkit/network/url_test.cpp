@@ -34,6 +34,9 @@ TEST(Url, Parts) {
   btkURL url;
   EXPECT_TRUE(btk_url_split("http://" + std::string(253, 'a'), &url));
   EXPECT_FALSE(btk_url_split("http://" + std::string(254, 'a'), &url));
+  url.path = "http://host/folder/file";
+  EXPECT_TRUE(btk_url_split(url.path, &url));
+  EXPECT_EQ(url.host + url.path, "host/folder/file");
   EXPECT_TRUE(btk_url_split("//host:81/a", &url));
   EXPECT_EQ(url.scheme + url.host + url.path, "host/a");
   EXPECT_EQ(btk_url_make_http("::1", 80, "x"), "http://[::1]/x");

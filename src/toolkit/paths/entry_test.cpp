@@ -357,6 +357,9 @@ TEST(Primitives, FoldersAreRead) {
   win::Status<int64_t> status;
   EXPECT_TRUE(File_ModTime((folder.path + "f").c_str(), &seconds));
   EXPECT_TRUE(File_Stat((folder.path + "f").c_str(), &status) && status.written == seconds);
+  const timespec before1970[2] = {{-3600, 0}, {-3600, 0}};
+  ASSERT_EQ(utimensat(AT_FDCWD, (folder.path + "f").c_str(), before1970, 0), 0);
+  EXPECT_TRUE(File_ModTime((folder.path + "f").c_str(), &seconds) && seconds == -3600);
   EXPECT_EQ(File_Delete((folder.path + "f").c_str()), 1u);
   EXPECT_EQ(File_Delete((folder.path + "f").c_str()), 2u);
 }

@@ -64,6 +64,10 @@ btkStatus btkFileHandle::Open(const char* name, int32_t access, int32_t flags) {
 
 btkStatus btkFileHandle::Attach(win::Handle handle, bool owned, bool duplicate) {
   if (handle == win::NO_HANDLE) return BTK_E_INVALID_ARG;
+  if (handle == handle_ && owned_) {  // closing the old file would also close the new one
+    owned_ = owned;
+    return BTK_E_OK;
+  }
   if (const btkStatus status = closeOld()) return status;
   handle_ = duplicate ? win::DuplicateHandle(handle) : handle;
   if (handle_ == win::NO_HANDLE) return btk_map_win32_error();
@@ -71,11 +75,7 @@ btkStatus btkFileHandle::Attach(win::Handle handle, bool owned, bool duplicate) 
   return BTK_E_OK;
 }
 
-void btkFileHandle::Attach(win::Handle handle, bool owned) {
-  if (handle == win::NO_HANDLE || Close() != BTK_E_OK) return;
-  handle_ = handle;
-  owned_ = owned;
-}
+void btkFileHandle::Attach(win::Handle handle, bool owned) { Attach(handle, owned, false); }
 
 int64_t btkFileHandle::GetSize() const {
   int64_t size;
@@ -153,6 +153,7 @@ btkStatus btkFileRangeLock::Unlock() {
 
 btkStatus btkFileRangeLock::Attach(win::Handle file, bool owned) {
   if (file == win::NO_HANDLE) return BTK_E_INVALID_ARG;
+  if (file == handle_) owned_ = false;  // so that the file stays open
   if (!Close()) return BTK_E_IO_FAILURE;
   handle_ = file;
   owned_ = owned;

@@ -80,6 +80,24 @@ TEST(FileHandle, ReadsWritesAndTruncates) {
   EXPECT_TRUE(win::CloseHandle(handle));
 }
 
+TEST(FileHandle, StaysOpenWhenAttachedToItself) {
+  const TestFolder folder;
+  const std::string name = folder.path + "f";
+  btkFileHandle file;
+  ASSERT_EQ(file.Open(name.c_str(), BTK_FILE_BOTH, BTK_OPEN_CREATE), BTK_E_OK);
+  EXPECT_EQ(file.Attach(file.Handle(), true, true), BTK_E_OK);
+  EXPECT_EQ(file.Write("a", 1), 1u);
+  file.Attach(file.Handle(), true);
+  EXPECT_EQ(file.Write("b", 1), 1u);
+
+  btkFileRangeLock lock;
+  const win::Handle copy = file.Duplicate();
+  for (int i = 0; i < 2; i++) {
+    EXPECT_EQ(lock.Attach(copy, true), BTK_E_OK);
+    EXPECT_EQ(lock.Lock(BTK_LOCK_ALONE), BTK_E_OK);
+  }
+}
+
 TEST(RangeLock, IsSeenByTheSystem) {
   const TestFolder folder;
   const std::string name = folder.write("f", "");

@@ -215,7 +215,12 @@ const char* btkFSString::MB() const {
   return narrow_.c_str();
 }
 
-bool btkFSString::AppendName(const char* name) { return join(plat::ToUtf16(name), true); }
+bool btkFSString::AppendName(const char* name) {
+  const std::u16string text = plat::ToUtf16(name);
+  // On its own, "file:x" would be a web address. In the current folder it is a name.
+  const bool isFirst = IsEmpty() && !text.empty() && text.find_first_of(u"\\/") == text.npos;
+  return isFirst ? btkFSParser::parse(u".\\" + text, this) : join(text, true);
+}
 
 bool btkFSString::join(View other, bool separate) {
   if (other.empty()) return true;

@@ -74,9 +74,11 @@ TEST(PathString, IsJoined) {
   btkFSString folder("C:\\a");
   EXPECT_TRUE(folder.AppendName("file:x"));
   EXPECT_STREQ(folder.MB(), "C:\\a\\file:x");
-  btkFSString current(".");
-  EXPECT_TRUE(current.AppendName("file:x"));
-  EXPECT_STREQ(current.MB(), ".\\file:x");
+  for (const char* here : {".", ""}) {
+    btkFSString current(here);
+    EXPECT_TRUE(current.AppendName("file:x"));
+    EXPECT_STREQ(current.MB(), ".\\file:x");
+  }
   EXPECT_EQ(btkFSString("C:\\A").Compare("C:\\a"), -1);
   EXPECT_EQ(btkFSString().Compare("x"), -1);
 }

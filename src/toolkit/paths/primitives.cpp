@@ -39,9 +39,12 @@ uint32_t File_Delete(const char* path) { return btk_DeleteFileA(path) ? 1 : win:
 // Gets the time of a file. The system reports file times in UTC here, so it isn't converted from
 // local time.
 bool File_ModTime(const char* path, int64_t* seconds) {
+  constexpr int64_t kTicksPerSecond = 10'000'000;
   win::FileFacts facts;
-  return btk_GetFileAttributesExW(btkWideText(path).text(), &facts) &&
-         FileTime_ToSeconds(facts.written, seconds, false);
+  if (!btk_GetFileAttributesExW(btkWideText(path).text(), &facts)) return false;
+  const auto ticks = static_cast<int64_t>(win::TicksOf(facts.written) - win::YEAR_1970);
+  *seconds = (ticks - (ticks < 0 ? kTicksPerSecond - 1 : 0)) / kTicksPerSecond;  // rounds down
+  return true;
 }
 
 bool File_Stat(const char* path, win::Status<int64_t>* status) {

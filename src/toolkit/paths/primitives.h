@@ -32,7 +32,7 @@ void Dir_Close(btkDirSearch* search);
 // ---- Files
 
 uint32_t File_Delete(const char* path);  // returns 1 on success, else the system's error number
-// Gets the time of a file's last change, in seconds since 1970, or -1 if the file has no time.
+// Gets the time of a file's last change, in seconds since 1970. That is negative for older files.
 // Returns false if there is no such file.
 bool File_ModTime(const char* path, int64_t* seconds);
 bool File_Stat(const char* path, win::Status<int64_t>* status);

@@ -135,7 +135,9 @@ bool wstr_parse_fraction(const char16_t* text, int32_t* whole, int32_t* numerato
   }
   if (count == 2 && !hasSlash) return false;
   if (count > 1 && numbers[count - 1] == 0) return false;
-  if (isNegative) numbers[0] = -numbers[0];
+  // In "-0 1/2", the fraction carries the sign.
+  int32_t& signedNumber = numbers[count == 3 && numbers[0] == 0 ? 1 : 0];
+  if (isNegative) signedNumber = -signedNumber;
   if (whole) *whole = count == 2 ? 0 : numbers[0];
   if (numerator) *numerator = count == 1 ? 0 : numbers[count - 2];
   if (denominator) *denominator = count == 1 ? 1 : numbers[count - 1];

@@ -4,7 +4,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string>
 
+#include "platform/win/error.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
@@ -62,11 +64,20 @@ int32_t policy_values_read(const char* path, char*** texts) {
   *texts = nullptr;
   const btkOpenKey key = btkOpenKey::open(win::CURRENT_USER, path, kAllAccess);
   if (!key) return 0;
-  for (uint32_t i = 0;; i++) {
-    char name[256], text[256];
-    uint32_t nameSize = sizeof(name), size = sizeof(text), type = 0;
-    if (btk_RegEnumValueA(key.get(), i, name, &nameSize, &type, text, &size) != 0) break;
-    if (type == win::REGISTRY_TEXT) xar_append(texts, strdup(text));
+  std::string name(256, 0), text(256, 0);
+  for (uint32_t i = 0;;) {
+    uint32_t nameSize = static_cast<uint32_t>(name.size()), type = 0;
+    uint32_t size = static_cast<uint32_t>(text.size());
+    const uint32_t error =
+        btk_RegEnumValueA(key.get(), i, name.data(), &nameSize, &type, text.data(), &size);
+    if (error == win::ERROR_MORE_DATA) {  // reads the same value again, with enough room
+      name.resize(std::max<size_t>(name.size(), nameSize + 1));
+      text.resize(std::max<size_t>(text.size(), size));
+      continue;
+    }
+    if (error != win::ERROR_NONE) break;
+    if (type == win::REGISTRY_TEXT) xar_append(texts, strdup(text.c_str()));
+    i++;
   }
   return xar_count(texts);
 }

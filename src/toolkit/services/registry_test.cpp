@@ -228,6 +228,10 @@ TEST_F(Policies, SayWhetherTheCommandInterpreterMayRun) {
     reg_set_string_value(win::CURRENT_USER, (explorer + list).c_str(), name, program);
   };
   EXPECT_EQ(cmd_exe_allowed(), 1);
+  const std::string longName(300, 'x');
+  add("DisallowRun", longName.c_str(), "other.exe");
+  add("DisallowRun", "0", longName.c_str());
+  EXPECT_EQ(cmd_exe_allowed(), 1);
   add("DisallowRun", "1", "CMD.EXE");
   EXPECT_EQ(cmd_exe_allowed(), 1);
   add("DisallowRun", "2", "cmd.exe");
@@ -238,8 +242,9 @@ TEST_F(Policies, SayWhetherTheCommandInterpreterMayRun) {
   EXPECT_EQ(cmd_exe_allowed(), 1);
 
   char** programs;
-  EXPECT_EQ(disallow_run_list(&programs), 2);
-  EXPECT_STREQ(programs[0], "CMD.EXE");
+  EXPECT_EQ(disallow_run_list(&programs), 4);
+  EXPECT_EQ(programs[1], longName);
+  EXPECT_STREQ(programs[2], "CMD.EXE");
   policy_list_free(&programs);
   EXPECT_EQ(programs, nullptr);
 }

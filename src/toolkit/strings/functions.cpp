@@ -4,6 +4,7 @@
 
 #include <cerrno>
 #include <climits>
+#include <cmath>
 #include <cstdlib>
 
 #include "toolkit/core/abort.h"
@@ -92,7 +93,9 @@ btkBasicString<Unit> getWords(View<Unit> text, int first, int count, View<Unit> 
 int32_t parse(const char* text, char** end, int32_t) { return btk_strtol(text, end, 10); }
 double parse(const char* text, char** end, double) {
   // Use the locale "C", because the locale of the process may have a decimal comma.
-  return strtod_l(text, end, newlocale(LC_ALL_MASK, "C", nullptr));
+  const double number = strtod_l(text, end, newlocale(LC_ALL_MASK, "C", nullptr));
+  if (std::isfinite(number)) errno = 0;  // a number near 0 is in range, even if it isn't exact
+  return number;
 }
 
 template <class Number>

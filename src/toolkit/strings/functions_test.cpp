@@ -131,6 +131,7 @@ TEST_F(StringFunctions, ReadWholeNumbers) {
   EXPECT_EQ(number, -7);
   double value = 0;
   EXPECT_TRUE(btkStringToDouble("1e3", &value) && value == 1000);
+  EXPECT_TRUE(btkStringToDouble("1e-310", &value) && value == 1e-310);
   EXPECT_FALSE(btkWStringToDouble(u"1,5", &value) || btkStringToDouble("1e999", &value));
   EXPECT_EQ(errno, 7);
 }

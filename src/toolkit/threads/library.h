@@ -14,6 +14,7 @@
 #include <cstdint>
 
 #include "toolkit/core/heap_object.h"
+#include "toolkit/core/statics_in_use.h"  // part of this library, too
 
 void thrEnableThreading();
 void thrDisableThreading();

@@ -4,7 +4,8 @@
 //   jobs.Put(job);             // in one thread
 //   const Job job = jobs.Get();  // in another one
 //
-// While threads are switched off, they are plain containers, and Get doesn't wait.
+// While threads are switched off, they are plain containers. Get doesn't wait then, and Get with a
+// limit always fails.
 #pragma once
 
 #include <iterator>
@@ -27,9 +28,8 @@ class dsThreadSafeAnyQueue : public thrCondition {
     return element;
   }
   // Waits for an element for at most `limit`, and removes it. Returns false, and leaves `element`
-  // unchanged, when the time is over. Before the program has switched threads on
-  // (thrThreadingEnabled), no other thread could add an element. So this function doesn't wait
-  // then, and returns false at once if there is none.
+  // unchanged, when the time is over. While threads are switched off (thrThreadingEnabled), always
+  // returns false at once, even if there is an element. So use TryGet then.
   bool Get(T* element, const btkTimeVal& limit) {
     const bool isThere = TimedWait(limit);
     const Held held(this);

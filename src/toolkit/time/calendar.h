@@ -32,8 +32,9 @@ enum btkDaylight : int {
   BTK_TIME_SUMMER = 1,
 };
 // Makes a time from a date and a clock time; `month` is 1 to 12. `daylight`, a btkDaylight, says
-// whether they are in UTC or local time. If the date or the clock time is invalid, returns false,
-// and `target` becomes -1.
+// whether they are in UTC or local time. Numbers that are too large or too small are carried over:
+// day 30 of February is 1 or 2 March, so check a date that a person typed. If the year isn't within
+// 1970 to 3000, returns false, and `target` becomes -1.
 bool btk_time_make(btkTime* target, int year, int month, int day, int hour, int minute, int second,
                    int daylight);
 bool btk_time_from_filetime(const win::FileTime* time, btkTime* target, bool local);

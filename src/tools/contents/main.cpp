@@ -156,7 +156,9 @@ class Listing {
     if (!isComplete()) {
       printf("Linked files that aren't there: %s\n", namesOf(product_.missing).c_str());
     } else if (rows_.size() == 1) {
-      printf("Datums, quilts and annotations are only written if the recipe asks for them\n");
+      printf(
+          "Cables, pipelines, datums, quilts and annotations are only written if the recipe "
+          "asks for them\n");
     }
     uint64_t bytes = 0;
     for (const fs::path& file : files()) bytes += sizeOnDisk(file);

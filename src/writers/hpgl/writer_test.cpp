@@ -4,6 +4,9 @@
 
 #include <bit>
 
+#include "geometry/dgl/curve.h"
+#include "geometry/dgl/edge_list.h"
+#include "geometry/dgl/ms_curve.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -12,6 +15,7 @@
 #include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/output_place.h"
+#include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_file.h"
 #include "writers/hpgl/pens.h"
@@ -98,16 +102,18 @@ TEST_F(Hpgl, LooksAlongTheThinnestAxis) {
   }
 }
 
-// Triangles would cover the lines of a wireframe. These lines get the first appearance that isn't
-// the default.
+// Triangles would cover the edges of faces. These edges have no colour of their own, and get the
+// first one of the shape.
 TEST_F(Hpgl, LeavesTrianglesOutOfAWireframe) {
   file_->context.appearance = look(1);
   file_.addTriangle(file_->top, 2, 1);
-  dappAppearance none = {};
-  file_->context.appearance = dotDefaultAppearance = &none;
-  addLine(2, 1, 0);
+  const double start[3] = {0, 0, 0}, end[3] = {2, 1, 0};
+  dglMSCurve* edge = dglMSCurveCreate(dglCurveCreateLine(start, end));
+  dvfShape* shape = file_->top->shape;
+  dvfContainer* container = dvfBodyLodGetContainer(dvfBodyGetLod(shape->bodies, 0), 0);
+  dglEdgeListAdd(dvfContainerGetEdgeList(container), edge);
+  ASSERT_TRUE(dglMSCurveBuildTessellation(shape->octree, nullptr, edge, file_->limits));
   const std::string text = draw();
-  dotDefaultAppearance = nullptr;
   EXPECT_THAT(text, Not(HasSubstr("PM0")));
   EXPECT_THAT(text, HasSubstr("SP2PA0,0PDPA1000,500PU"));
 }

@@ -106,6 +106,11 @@ class AttributeReader {
       dpgWarning(2, "Got Child component token without ID\n");
     }
     path_.push_back(child);
+    // Without an id, the token in its place has been read. It can be the tag of another component.
+    while (xml_->isStart(DVCON_WORD_COMP)) {
+      path_.push_back(nullptr);
+      xml_->next();
+    }
     if (xml_->isEnd(DVCON_WORD_COMP)) path_.pop_back();
   }
 
@@ -258,6 +263,10 @@ std::unordered_set<std::string> readApart(const char* path) {
       places.push_back(isProduct ? "" : places.back());
       if (!isProduct && xml.nextIsAttribute(DVCON_WORD_ID)) {
         places.back() += (places.back().empty() ? "" : ":") + std::string(xml.text());
+      }
+      while (!isProduct && xml.isStart(DVCON_WORD_COMP)) {  // in place of the id
+        places.push_back(places.back());
+        xml.next();
       }
     }
     if (places.empty()) continue;

@@ -85,6 +85,18 @@ TEST_F(ComponentFiles, AddAttributesWhereTheComponentIs) {
   EXPECT_EQ(dpgErrorGetLastCode(), 13035);
 }
 
+TEST_F(ComponentFiles, AComponentWithoutAnIdIsLeftOutWithWhatItContains) {
+  const std::string group = R"(<propertygroup name="Order"><property name="a" value="b" />)"
+                            "</propertygroup>";
+  const std::string path =
+      write("<kss_properties><comp><comp><comp id=\"7\">" + group +
+            "</comp></comp><comp id=\"6\">" + group + "</comp></comp></kss_properties>");
+  EXPECT_EQ(dvconXmlAddAttributes(file_.get(), path.c_str()), 0);
+  EXPECT_EQ(attributes(file_->rootDefinition), "");
+  EXPECT_EQ(attributes(bolt_), "");
+  EXPECT_EQ(attributes(lid_), "Order: a=b, ");
+}
+
 TEST_F(ComponentFiles, WhatHasAttributesBelowStandsApart) {
   dvconRunState.attributeFile = write(R"(<comp id="1">
     <propertygroup id="2" name="Order"></propertygroup>

@@ -15,6 +15,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/names/directory_list.h"
 
 namespace {
@@ -162,7 +163,8 @@ void dvconPasswordFileMask(const std::string& jobFile) {
   const auto warn = [&] {
     dpgWarning(1, "Passwords stay in %s: %s\n", jobFile.c_str(), plat::ErrorText(errno).c_str());
   };
-  const std::unique_ptr<FILE, int (*)(FILE*)> file(dpgFopen(jobFile.c_str(), "r+b"), fclose);
+  const std::unique_ptr<FILE, int (*)(FILE*)> file(plat::FopenRegular(jobFile.c_str(), "r+b"),
+                                                   fclose);
   if (!file) return errno == ENOENT ? void() : warn();
   if (dvconJobFileIsTooLarge(jobFile)) {
     errno = EFBIG;

@@ -144,6 +144,10 @@ class Publish {
         echoSection("Path", value);
         break;
       case DVCON_WORD_FILE_NAME:
+        if (!job.fileName.empty()) {
+          dpgWarning(1, "[%s] names several models, but a job converts one: \"%s\" is ignored\n",
+                     xml_->get()->name, job.fileName.c_str());
+        }
         job.fileName = value;
         echo("FileName", value);
         break;

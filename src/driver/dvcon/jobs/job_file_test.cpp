@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include "driver/dvcon/jobs/job_request.h"
 #include "driver/dvcon/jobs/output_variants.h"
@@ -12,6 +14,7 @@
 #include "driver/dvcon/test_home.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
+#include "foundation/drcp/recipe.h"
 
 namespace {
 
@@ -23,7 +26,9 @@ class JobFile : public testing::Test {
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
     dpgErrorClearLast();
     folder_ = testHome.path + "jobs/";
-    std::filesystem::remove_all(folder_);
+    for (const char* used : {"jobs", "pack", "sent"}) {
+      std::filesystem::remove_all(testHome.path + used);
+    }
   }
   void TearDown() override { dvconReset(); }
 
@@ -82,11 +87,13 @@ TEST_F(JobFile, SaysWhatToConvert) {
 TEST_F(JobFile, TellsWhatItAsksForInVain) {
   testing::internal::CaptureStderr();
   read(
-      "<publish>\n<input filename=\"a.asm\" convtype=\"single\" />\n<output rcpnam=\"secret\" "
-      "/>\n<mqxb><other key=\"secret\" /></mqxb></publish>");
+      "<publish><input filename=\"b.prt\" />\n"
+      "<input filename=\"a.asm\" convtype=\"single\" />\n"
+      "<output rcpnam=\"secret\" />\n<mqxb><other key=\"secret\" /></mqxb></publish>");
   const std::string log = testing::internal::GetCapturedStderr();
   const std::string file = "[" + folder_ + "1.paj]";
   EXPECT_THAT(log, testing::HasSubstr("no \"convtype\" \"single\", which " + file));
+  EXPECT_THAT(log, testing::HasSubstr("a job converts one: \"b.prt\" is ignored\n"));
   EXPECT_THAT(log, testing::HasSubstr("Got unknown token [0 , <UNKNOWN>]\n"));
   EXPECT_THAT(log,
               testing::HasSubstr("Line 3 of " + file + " has the attribute \"rcpnam\", which"));
@@ -200,6 +207,17 @@ TEST_F(JobFile, APasswordThatCannotGoIsNoSecret) {
               testing::HasSubstr("Passwords stay in " + folder_ + "1.paj: "));
 }
 
+// Whoever may write in the folder can put one there while the job runs.
+TEST_F(JobFile, APipeInItsPlaceDelaysNobody) {
+  read("<publish><input filename=\"a.prt\" /></publish>");
+  std::filesystem::remove(folder_ + "1.paj");
+  ASSERT_EQ(mkfifo((folder_ + "1.paj").c_str(), 0666), 0);
+  testing::internal::CaptureStderr();
+  dvconChildCompleteCommand(-1);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("Passwords stay in " + folder_ + "1.paj: "));
+}
+
 TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   testHome.write("pack/in/1.paj", R"(<publish><input filename="a.prt" workspace="w:passwd:s3cret" />
                                      </publish>)");
@@ -225,6 +243,27 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   EXPECT_EQ(dpgErrorGetLastCode(), 13049);
 }
 
+// The result is packed with the order for a thumbnail, which lies in a folder where others may write.
+TEST_F(JobFile, NoLinkOfAnotherUserGetsAFileIntoTheResult) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
+  testHome.write("alone/1.paj", R"(<publish><input filename="a.prt" /></publish>)");
+  const std::string secret = testHome.write("secret", "s3cret"), archive = folder_ + "1.zip";
+  const std::string order = folder_ + "output/" + DVCON_THUMBNAIL_ORDER;
+  std::filesystem::create_directories(folder_ + "output");
+  ASSERT_EQ(dfuZipCreate((testHome.path + "alone").c_str(), archive.c_str()), 0);
+  std::filesystem::create_symlink(secret, order);
+  for (const bool isOwn : {true, false}) {
+    SCOPED_TRACE(isOwn ? "the user's own" : "another user's");
+    const uid_t maker = isOwn ? geteuid() : 65534;
+    ASSERT_EQ(lchown(order.c_str(), maker, maker), 0);
+    dvconRequestTexts request;
+    ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+    EXPECT_EQ(std::filesystem::exists(request.outputDirectory + "/" + DVCON_THUMBNAIL_ORDER),
+              isOwn);
+    dvconChildCompleteCommand(-1);
+  }
+}
+
 TEST_F(JobFile, AnArchiveThatCannotBeUsedTakesNobodysFiles) {
   testHome.write("jobs/A.prt", "somebody's own");
   const std::string twice = testHome.write("sent/a.prt", "{}");
@@ -239,6 +278,29 @@ TEST_F(JobFile, AnArchiveThatCannotBeUsedTakesNobodysFiles) {
   EXPECT_FALSE(dvconJobRequestRead(archive, false, &request));
   dvconChildCompleteCommand(-1);
   EXPECT_EQ(testHome.read("jobs/A.prt"), "somebody's own");
+}
+
+// A recipe starts programs, and an archive can come from anybody.
+TEST_F(JobFile, ARecipeInAnArchiveChoosesNoPrograms) {
+  const std::string recipe = folder_ + "a.rcp", archive = folder_ + "1.zip";
+  testHome.write("mail/a.rcp",
+                 "file=*-rcp\nver=5\nadapter/rot=2\nadapter/externalProcessPost=/sent\n");
+  testHome.write("mail/1.paj", "<publish><input filename=\"a.prt\" /><output rcpname=\"" + recipe +
+                                   "\" /></publish>");
+  std::filesystem::create_directory(folder_);
+  ASSERT_EQ(dfuZipCreate((testHome.path + "mail").c_str(), archive.c_str()), 0);
+  const auto settings = [&] {
+    drcpFile* opened = drcpFileOpen("tarn2ks", recipe.c_str());
+    const std::string rot = drcpFileGetString(opened->adapter, "rot", "");
+    const std::string found = rot + drcpFileGetString(opened->adapter, "externalProcessPost", "");
+    drcpFileClose(opened);
+    return found;
+  };
+  dvconRequestTexts request;
+  ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+  EXPECT_EQ(settings(), "2");
+  dvconChildCompleteCommand(-1);
+  EXPECT_EQ(settings(), "2/sent") << "when the user himself chooses it";
 }
 
 TEST_F(JobFile, ALargeOneIsRefused) {
@@ -259,6 +321,22 @@ TEST_F(JobFile, ALargeOneIsRefused) {
   EXPECT_THAT(log, testing::HasSubstr("Passwords stay in " + archive));
   EXPECT_THAT(log, testing::HasSubstr("Job file " + testHome.path + "large/1.paj is too large"));
   EXPECT_FALSE(testHome.has("jobs/1.paj"));
+}
+
+// Whoever may write in the folder of the job can give the output folder's name to another folder.
+TEST_F(JobFile, NoOtherFolderTakesThePlaceOfTheResult) {
+  testHome.write("single/1.paj", R"(<publish><input filename="a.prt" /></publish>)");
+  testHome.write("jobs/private/diary", "mine");
+  const std::string archive = folder_ + "1.zip";
+  ASSERT_EQ(dfuZipCreate((testHome.path + "single").c_str(), archive.c_str()), 0);
+  dvconRequestTexts request;
+  ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+  std::filesystem::rename(request.outputDirectory, folder_ + "away");
+  std::filesystem::rename(folder_ + "private", request.outputDirectory);
+  EXPECT_FALSE(dvconJobOutputPack());
+  dvconChildCompleteCommand(-1);
+  EXPECT_FALSE(testHome.has("jobs/output.zip"));
+  EXPECT_EQ(testHome.read("jobs/output_job0/diary"), "mine");
 }
 
 TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {

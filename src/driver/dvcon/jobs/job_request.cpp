@@ -1,5 +1,7 @@
 #include "driver/dvcon/jobs/job_request.h"
 
+#include <fcntl.h>
+
 #include <cstring>
 
 #include "driver/dvcon/jobs/job_file.h"
@@ -15,6 +17,8 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
+#include "platform/plat/file.h"
 
 namespace {
 
@@ -51,7 +55,12 @@ bool makeOutputFolder(const std::string& jobFolder) {
   const std::string name = std::string("/") + DVCON_THUMBNAIL_ORDER;
   std::string& order = run.job.thumbnailOrder;
   if (order.empty()) order = output + name;
-  if (dpgFileExists(order.c_str())) dpgFileCopy((run.outputPath + name).c_str(), order.c_str());
+  // The folder of the job may be open to others. A link that another user has made isn't followed,
+  // since the copy becomes part of the result, and the link could lead to a private file.
+  const int found = plat::OpenMeant(order.c_str(), O_RDONLY | O_NONBLOCK);
+  if (found < 0) return true;
+  dpgFileCopy((run.outputPath + name).c_str(), ("/proc/self/fd/" + std::to_string(found)).c_str());
+  dpgClose(found);
   return true;
 }
 
@@ -135,6 +144,10 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   }
 
   const std::string jobFolder = folderOf(job.file);
+  if (!job.archive.empty() && run.recipeName != job.recipeBefore) {
+    const std::string unpackedIn = folderOf(job.archive);
+    drcpForeignFolderSet(unpackedIn.empty() ? "./" : unpackedIn);
+  }
   if (!job.archive.empty() && !makeOutputFolder(jobFolder)) return false;
   if (run.outputPath.empty()) run.outputPath = jobFolder;
   *request = {.recipe = run.recipeName,
@@ -161,6 +174,7 @@ void dvconJobValuesClear() {
   run.variants.clear();
   run.variantArchive.clear();
   if (run.job.file.empty() && run.job.archive.empty()) return;
+  drcpForeignFolderSet("");
   run.recipeName = run.job.recipeBefore;
   run.outputPath = run.job.outputPathBefore;
   run.job = {};
@@ -171,7 +185,8 @@ bool dvconJobIsArchive() { return !dvconRunState.job.archive.empty(); }
 bool dvconJobOutputPack() {
   const dvconJobValues& job = dvconRunState.job;
   const char* archive = job.outputArchive.c_str();
-  if (dfuZipCreate(job.outputFolder.c_str(), archive) != 0) {
+  if (!dpgTemporaryIsOwn(job.outputFolder) ||
+      dfuZipCreate(dpgTemporaryHold(job.outputFolder).c_str(), archive) != 0) {
     dpgError(13048, 1, "Failed to create zip [%s] of output content\n", archive);
     return false;
   }

@@ -52,7 +52,7 @@ bool dvconManifestWrite(const std::string& path, const std::vector<std::string>&
                         const dvconUpdatedFiles& updated) {
   monitor("Creating Manifest file :\n");
   const std::string text = manifestOf(models, updated);
-  FILE* file = dpgFopen(path.c_str(), "w");
+  FILE* file = plat::FopenOwn(path.c_str(), "w");
   const bool written = file && fputs(text.c_str(), file) >= 0;
   const bool closed = !file || fclose(file) == 0;
   if (written && closed) return true;

@@ -18,6 +18,7 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/journal.h"
 
@@ -155,7 +156,7 @@ bool followThumbnail(dvconChildProgram* program, int32_t patience) {
 // has to make the thumbnail itself.
 void writeLoaderOptions(const dvfFile* file, bool made) {
   const std::string path = std::string(file->outputDirectory) + "/loaderoptions.txt";
-  FILE* options = dpgFopen(path.c_str(), "wb");
+  FILE* options = plat::FopenOwn(path.c_str(), "wb");
   const bool written =
       options && fprintf(options, "thumbnailcreate=%s\n", made ? "false" : "true") > 0;
   if ((options && fclose(options) != 0) || !written) {

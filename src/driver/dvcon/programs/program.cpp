@@ -236,8 +236,9 @@ bool dvconProgramFollow(dvconChildProgram* program, int32_t patience,
   char line[2048];
   for (;;) {
     const int length = dvconProgramReadLine(program, line, sizeof line, patience * 1000);
-    if (length == -1) return true;
-    if (length == -2) return refuse("was silent for " + std::to_string(patience) + " seconds");
+    // A program that has closed its output, because it writes into a log of its own, still works.
+    if (length == -1 && hasEnded(program, patience > 0 ? patience * 1000 : -1)) return true;
+    if (length < 0) return refuse("was silent for " + std::to_string(patience) + " seconds");
     bytes += length;
     if (bytes > kMostBytes) return refuse("prints without end");
     if (patience > 0 && plat::TickMs() - begin > longest * 1000) {

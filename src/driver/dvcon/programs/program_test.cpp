@@ -46,6 +46,13 @@ TEST_F(Program, LinesEndWhereTheNextOneBegins) {
   dvconProgramClose(program);
 }
 
+TEST_F(Program, MayCloseItsOutputAndWorkOn) {
+  dvconChildProgram* program = start("echo ready; exec >/dev/null 2>&1; sleep 1; exit 3");
+  EXPECT_EQ(readAll(program), "ready\n|");
+  EXPECT_EQ(dvconProgramWait(program, 0), 3);
+  dvconProgramClose(program);
+}
+
 TEST_F(Program, HearsWhatItIsTold) {
   dvconChildProgram* program = start("while read line; do echo \"got $line\"; done");
   char line[64];
@@ -103,6 +110,7 @@ TEST_F(Program, PatienceEnds) {
     const char* message;
   } cases[] = {
       {"echo one; sleep 1000", 1, "was silent for 1 seconds"},
+      {"exec >/dev/null 2>&1; sleep 1000", 1, "was silent for 1 seconds"},
       {"while sleep 0.1; do echo waiting; done", 1, "still prints after 10 seconds"},
       {"exec yes $(printf %02000d)", 0, "prints without end"},
   };

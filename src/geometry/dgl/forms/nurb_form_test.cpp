@@ -108,6 +108,18 @@ TEST(NurbForm, SurfacesKeepTheirPointsAndSides) {
   }
 }
 
+TEST(NurbForm, RuledSurfacesConnectTheSamePoints) {
+  dglCurve* arc = dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1);
+  const double quarter[2] = {0, 0.5 * std::numbers::pi};
+  dglCurveCalculateInfo(arc, quarter);
+  const ExactSurface surface(dglSurfaceCreateRuled(arc, dglCurveCreateLine(kZ, kX)));
+  const ExactSurface nurb(dglSurfaceToNurb(surface.get()));
+  ASSERT_TRUE(nurb);
+  for (const double u : {0.0, 0.01, 0.25, 0.4, 0.7, 1.0}) {
+    for (const double v : {0, 1}) expectNear(at(nurb.get(), u, v), at(surface.get(), u, v), 1e-5);
+  }
+}
+
 TEST(NurbForm, FittedCurvesRecoverTheirOriginals) {
   Random random(90);
   for (int round = 0; round < 40; round++) {

@@ -1,13 +1,16 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <vector>
 
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/forms/nurb_form.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dnrb/basis.h"
 #include "geometry/dnrb/curve.h"
+#include "geometry/dnrb/curve_create.h"
 #include "geometry/dnrb/curve_edit.h"
 #include "geometry/dnrb/owned.h"
 #include "geometry/dnrb/surface_create.h"
@@ -17,12 +20,41 @@ namespace {
 using OwnedNurb = dnrbOwned<dnrbCurve>;
 using Rails = std::array<OwnedNurb, 2>;
 
+// Returns the angle, in radians, that a circle or an ellipse covers. Returns 0 for other curves.
+double sweepOf(const dglCurve* curve) {
+  const bool isArc = curve->type == DGL_CURVE_CIRCLE || curve->type == DGL_CURVE_ELLIPSE;
+  return isArc ? curve->range[1] - curve->range[0] : 0;
+}
+
+// Returns a smooth curve through points at even steps of the arc, on which it runs as evenly.
+OwnedNurb convertEvenly(const dglCurve* arc, const double range[2]) {
+  constexpr double kStep = std::numbers::pi / 64;  // misses the arc by a millionth of its radius
+  constexpr int kFewest = 8;
+  const int steps = std::max(kFewest, static_cast<int>(std::ceil((range[1] - range[0]) / kStep)));
+  std::vector<std::array<double, 3>> points(steps + 1);
+  std::vector<double> shares(steps + 1);
+  for (int i = 0; i <= steps; i++) {
+    shares[i] = double(i) / steps;
+    const double t = std::lerp(range[0], range[1], shares[i]);
+    if (dglCurveGetPoint(arc, t, points[i].data())) return nullptr;
+  }
+  return OwnedNurb(dnrbCurveCreateFromPointsAndSValues(
+      4, steps + 1, reinterpret_cast<const double(*)[3]>(points.data()), shares.data()));
+}
+
 // Converts one of the two curves that a ruled surface connects, as far as the surface's range in u
-// covers it. The parameters of the new curve run from 0 to 1.
-OwnedNurb convert(const dglCurve* curve, const double rangeU[2]) {
-  if (!curve) return nullptr;
+// covers it. The parameters of the new curve run from 0 to 1. `other` is the second curve.
+OwnedNurb convert(const dglCurve* curve, const dglCurve* other, const double rangeU[2]) {
+  constexpr double kSameSweep = 1e-9;
+  if (!curve || !other) return nullptr;
   const double first = curve->range[0], last = curve->range[1], span = last - first;
   const double range[2] = {first + rangeU[0] * span, last - (1 - rangeU[1]) * span};
+  // The exact NURB form of an arc doesn't run evenly along it. Unless the second curve is uneven in
+  // the same way, the surface would connect wrong points of the two curves.
+  const double sweep = sweepOf(curve);
+  if (sweep > 0 && std::fabs(sweep - sweepOf(other)) > kSameSweep) {
+    return convertEvenly(curve, range);
+  }
   dglCurve* converted = dglCurveToNurb(curve, range);
   if (!converted) return nullptr;
   OwnedNurb nurb(dnrbCurveCopy(static_cast<const dnrbCurve*>(converted->data)));
@@ -155,7 +187,8 @@ void cut(const Rails& rails, const double rangeV[2]) {
 
 dglSurface* dglSurfaceRuledToNurb(const dglSurface* surface) {
   const auto* ruled = static_cast<const dglSurfaceRuled*>(surface->data);
-  Rails rails = {convert(ruled->curve1, surface->rangeU), convert(ruled->curve2, surface->rangeU)};
+  Rails rails = {convert(ruled->curve1, ruled->curve2, surface->rangeU),
+                 convert(ruled->curve2, ruled->curve1, surface->rangeU)};
   if (!rails[0] || !rails[1] || !unify(&rails)) return nullptr;
   if (surface->rangeV[0] != 0 || surface->rangeV[1] != 1) {
     if (!haveSameWeights(rails) && !shareWeights(&rails)) return nullptr;

@@ -41,12 +41,6 @@ bool isRegular(const std::string& path) {
   return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
-bool isTrusted(const struct stat& file, const std::string& path) {
-  struct stat folder;
-  return file.st_uid == geteuid() ||
-         (stat(folderOf(path).c_str(), &folder) == 0 && !(folder.st_mode & S_ISVTX));
-}
-
 std::string readAll(int descriptor) {
   constexpr size_t kLongestList = 64 << 20;
   std::string text;
@@ -57,16 +51,6 @@ std::string readAll(int descriptor) {
     if (text.size() > kLongestList) return "";
   }
   return text;
-}
-
-bool writeAll(int descriptor, const std::string& text) {
-  size_t done = 0;
-  while (done < text.size()) {
-    const ssize_t count = write(descriptor, text.data() + done, text.size() - done);
-    if (count < 0 && errno != EINTR) return false;
-    if (count > 0) done += static_cast<size_t>(count);
-  }
-  return true;
 }
 
 bool failToWrite(const std::string& path) {

@@ -29,15 +29,9 @@ bool staysInside(const std::string& name);
 bool exists(const std::string& path);
 bool isRegular(const std::string& path);
 
-// Returns whether a job may follow what a file says about other files, such as a list of files to
-// remove. In a folder like /tmp, where anybody can create files, it must belong to this user.
-bool isTrusted(const struct stat& file, const std::string& path);
-
 // Returns the content of a file in which a job has listed its output files. Returns "" if the file
 // is longer than any such list can be: reading a huge damaged file could fill the memory.
 std::string readAll(int descriptor);
-
-bool writeAll(int descriptor, const std::string& text);
 
 enum Error : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 

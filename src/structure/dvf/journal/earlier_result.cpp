@@ -6,6 +6,7 @@
 
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/temporary_folder.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/journal/shape_list.h"
 #include "structure/dvf/journal/user_reach.h"
 #include "structure/dvf/output/writers.h"
@@ -15,7 +16,7 @@ namespace {
 
 bool isTrustedFile(const std::string& path) {
   struct stat info;
-  return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode) && isTrusted(info, path);
+  return lstat(path.c_str(), &info) == 0 && plat::IsTrusted(info, path);
 }
 
 // Returns whether the name has the extension of a file that this system writes.

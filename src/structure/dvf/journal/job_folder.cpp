@@ -9,11 +9,13 @@
 
 #include "foundation/dpg/error.h"
 #include "platform/plat/error.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/journal/disk.h"
 #include "structure/dvf/journal/move_plan.h"
 #include "structure/dvf/journal/recovery.h"
 #include "structure/dvf/journal/shape_list.h"
 #include "structure/dvf/journal/signals.h"
+#include "structure/dvf/journal/user_reach.h"
 
 namespace journal {
 
@@ -30,8 +32,16 @@ JobFolder::~JobFolder() {
 }
 
 std::string JobFolder::add(OutputFile file) {
-  if ((descriptor_ < 0 && !begin()) || !createStarted(&file)) {
-    dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", path().c_str(),
+  // Messages name folders as the job does, since path() may be a name that only this process knows
+  // (see dpgTemporaryHold).
+  std::string shown = file.path.substr(0, file.path.size() - file.name.size());
+  bool isStarted = (descriptor_ >= 0 || begin()) && createStarted(&file);
+  if (isStarted && !canTake(folderOf(path() + file.name), file)) {
+    isStarted = false;
+    shown = folderOf(file.path);
+  }
+  if (!isStarted) {
+    dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", shown.c_str(),
              plat::ErrorText(errno).c_str());
     return "";
   }
@@ -40,8 +50,9 @@ std::string JobFolder::add(OutputFile file) {
 }
 
 std::string JobFolder::find(const std::string& path) const {
-  const auto file = std::find_if(files_.rbegin(), files_.rend(),
-                                 [&](const OutputFile& f) { return f.path == path; });
+  const auto file = std::find_if(files_.rbegin(), files_.rend(), [&](const OutputFile& f) {
+    return f.path == path && exists(startedName(list_, f.number));
+  });
   return file == files_.rend() ? "" : startedName(list_, file->number);
 }
 
@@ -74,6 +85,16 @@ std::string JobFolder::mainOutput() const {
     if (!found || rank(file) >= rank(*found)) found = &file;
   }
   return found ? found->path : files_.front().path;
+}
+
+// Returns whether the output file can be moved into `folder` at the end of the job. Without this
+// check a long job would only fail then. Returns false and sets errno if the folder is read-only or
+// on another disk, to which a link leads.
+bool JobFolder::canTake(const std::string& folder, const OutputFile& file) {
+  if (folder == path() || !checked_.insert(folder).second) return true;
+  UserReach reach(path(), list_.user);
+  const auto place = reach.find(file.name);
+  return !place || canMove(startedName(list_, file.number), place->folder);
 }
 
 // Creates the output folder and two files in it. One lists how the output files are moved to their
@@ -117,7 +138,7 @@ bool JobFolder::openList() {
 // the writer to another file. Returns false and sets errno on failure.
 bool JobFolder::createStarted(OutputFile* file) {
   for (;;) {
-    if (!writeAll(descriptor_, "\n")) return false;
+    if (!plat::WriteAll(descriptor_, "\n")) return false;
     list_.files++;
     if (leftovers_) leftovers_->files = static_cast<int>(list_.files);
     file->number = std::to_string(list_.files);

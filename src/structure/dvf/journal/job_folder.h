@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "structure/dvf/journal/disk.h"
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/journal/move_list.h"
 #include "structure/dvf/journal/taken_names.h"
@@ -38,7 +39,7 @@ class JobFolder {
   std::string add(OutputFile file);
 
   // Returns the temporary name of the output file that will be called `path` at the end of the job,
-  // or "" if the job hasn't created it. If it was created several times, the last time counts.
+  // or "" if there is none. If it was created several times, the last one that still exists counts.
   std::string find(const std::string& path) const;
 
   // Reserves the name of a shape that belongs to the structure file `structure`. Returns false if a
@@ -62,12 +63,14 @@ class JobFolder {
   bool begin();
   bool openList();
   bool createStarted(OutputFile* file);
+  bool canTake(const std::string& folder, const OutputFile& file);
 
   MoveList list_;
   int descriptor_ = -1;  // locked descriptor of the list; -1 until there is a file or a taken name
   TakenNames names_;
   Leftovers* leftovers_ = nullptr;
   std::vector<OutputFile> files_;
+  Names checked_;  // folders below `path()` that canTake() has seen
 };
 
 }  // namespace journal

@@ -8,6 +8,7 @@
 //
 //   OUT/.unfinished_1               list of the moves to make; locked while the job runs
 //   OUT/.unfinished_1_1, _1_2 ...   the job's files
+//   OUT/.unfinished_1_old0 ...      earlier files, until all new ones are in place
 //   OUT/.unfinished_names           names of shapes that running jobs have taken
 //
 // When a job starts, it looks for such lists in its output folder. If the job that wrote a list has
@@ -90,7 +91,8 @@ void dvfFileFolderDisown(const dvfFile* file, const std::string& path);
 
 // For handlers of signals that end the process; `number` is the signal. Removes the files of the
 // current job, with system calls only. Returns false while files are being moved. The handler must
-// then return, and end(number) is called after the move to end the process.
+// then return, and end(number) is called after the move to end the process. Also returns false when
+// the handler of an earlier signal is removing the files and will end the process.
 bool dvfOutputsAbandon(int number, void (*end)(int number));
 
 // ---- Inside the library

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,6 +16,8 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/file.h"
+#include "structure/dvf/journal/job_folder.h"
+#include "structure/dvf/journal/move_list.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/writers.h"
@@ -37,6 +40,34 @@ TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
   EXPECT_EQ(file.read("out/frame.ini"), "old");
   EXPECT_FALSE(file.temporary.has("out/one.ol"));
   EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+}
+
+// Nobody may remove or replace a file on a server while somebody else has it open. Here a folder is
+// in the way.
+TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
+  const TestFolder folder;
+  for (const char* name : {"frame.kss", "sub/frame.ol", "frame.ksz/in"}) folder.write(name, "old");
+  journal::MoveList list = {.folder = folder.path,
+                            .path = folder.path + ".unfinished_1",
+                            .user = geteuid(),
+                            .files = 3,
+                            .steps = {{"-", "frame.kss"},
+                                      {"-", "sub/frame.ol"},
+                                      {"1", "sub/frame.ol"},
+                                      {"2", "frame.kss"},
+                                      {"3", "frame.ksz"}}};
+  for (const char* number : {"1", "2", "3"}) {
+    folder.write(std::string(".unfinished_1_") + number, "new");
+  }
+  std::string failed;
+  EXPECT_FALSE(journal::carryOut(list, &failed));
+  EXPECT_EQ(errno, EISDIR);
+  EXPECT_EQ(failed, folder.path + "frame.ksz");
+  EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/frame.ol"), "oldold");
+  fs::remove_all(folder.path + "frame.ksz");
+  EXPECT_TRUE(journal::carryOut(list, &failed));
+  EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/frame.ol"), "newnew");
+  EXPECT_EQ(std::distance(fs::recursive_directory_iterator(folder.path), {}), 4);
 }
 
 // Scenes have different shape files from the viewer's, so neither replaces those of the other.
@@ -120,6 +151,18 @@ TEST(dvfFileMoveOutputs, AListOfEndlessLengthIsNotRead) {
   EXPECT_EQ(file.read("out/frame.ol"), "mine");
 }
 
+// A long job would otherwise fail at its end.
+TEST(dvfFileStartOutput, AFolderOnAnotherDiskIsRefusedAtOnce) {
+  dvfTestFile file;
+  struct stat here, there;
+  stat(file.folder.c_str(), &here);
+  if (stat("/dev/shm", &there) != 0 || here.st_dev == there.st_dev) GTEST_SKIP() << "no other disk";
+  fs::create_directory_symlink("/dev/shm", file.folder + "/out/olfiles");
+  const std::string path = file.folder + "/out/olfiles/frame.ol";
+  EXPECT_EQ(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, path), "");
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("out/olfiles/: Invalid cross-device link"));
+}
+
 // In a folder like /tmp, a job can't remove a file of another user that has the name of a started
 // file. The test uses a folder instead, which can't be removed like a file either.
 TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
@@ -136,6 +179,17 @@ TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
   EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
   EXPECT_EQ(file.read("out/frame.ini"), "new");
   EXPECT_FALSE(file.temporary.has("out/notes.txt")) << "nobody wrote it";
+}
+
+// The folder of a package is opened under a name such as "/proc/self/fd/6/".
+TEST(dvfFileStartOutput, AnErrorNamesTheFolderAsTheJobSpellsIt) {
+  journal::JobFolder held("/proc/self/fd/none/");
+  EXPECT_EQ(held.add({.kind = DVF_OUTPUT_FILE_SHAPE,
+                      .name = "olfiles/frame.ol",
+                      .path = "/out/olfiles/frame.ol",
+                      .root = ""}),
+            "");
+  EXPECT_THAT(dpgErrorGetLastText(), testing::StartsWith("Failed to write to /out/: No such file"));
 }
 
 // Every user who can write to the output folder can put a list there.
@@ -164,6 +218,24 @@ TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
     file.open("frame.asm");
     EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), c.stays);
     EXPECT_EQ(file.temporary.has(list), c.stays);
+  }
+}
+
+// The members of a team often can't write into each other's files, but into a common folder.
+TEST(dvfFileMoveOutputs, CompletesWhatOthersHaveLeft) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can become another user";
+  for (const bool isWritable : {true, false}) {
+    SCOPED_TRACE(isWritable ? "in a folder for all" : "in a folder that only they can change");
+    dvfTestFile file;
+    fs::permissions(file.folder, fs::perms(0755));
+    fs::permissions(file.folder + "/out", fs::perms(0777));
+    file.write("out/sub/frame.ol", "root's");
+    fs::permissions(file.folder + "/out/sub", fs::perms(isWritable ? 0777 : 0755));
+    leaveList(file, "out/.unfinished_1", "sub/frame.ol");
+    const OrdinaryUser user;
+    file.open("frame.asm");
+    EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), !isWritable);
+    EXPECT_EQ(file.temporary.has("out/.unfinished_1"), !isWritable) << "for their next job";
   }
 }
 
@@ -219,4 +291,17 @@ TEST(dvfFileRecoverOutputs, AnOutputFolderThatIsNoneHasNoLeftovers) {
   dvfFileRecoverOutputs(file);  // creates the folder again
   EXPECT_EQ(dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, job.folder + "/plain/a.ol"), "");
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Not a directory"));
+}
+
+// Ctrl-C often comes together with a signal of the parent process.
+TEST(dvfOutputsAbandon, ASecondSignalLetsTheFirstRemoveAllFiles) {
+  dvfTestFile file;
+  const auto signalTwice = [&] {
+    file.open("frame.asm");
+    dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, file.folder + "/out/frame.ol");
+    const bool mayFirstEnd = dvfOutputsAbandon(SIGINT, nullptr);
+    const bool maySecondEnd = dvfOutputsAbandon(SIGTERM, nullptr);
+    _exit(mayFirstEnd && !maySecondEnd ? 0 : 1);
+  };
+  EXPECT_EXIT(signalTwice(), testing::ExitedWithCode(0), "");
 }

@@ -29,6 +29,11 @@ std::string endOf(int descriptor, const std::string& list) {
   return '.' + plat::FileIdentity(descriptor, list);
 }
 
+// Returns the name that an earlier file has, in its folder, until all new files are in place.
+std::string asideName(const MoveList& list, const Step& step) {
+  return list.path.substr(list.folder.size()) + "_old" + std::to_string(&step - list.steps.data());
+}
+
 }  // namespace
 
 std::string startedName(const MoveList& list, const std::string& number) {
@@ -57,22 +62,26 @@ bool readSteps(int descriptor, MoveList* list) {
 bool writeSteps(int descriptor, const MoveList& list) {
   std::string text;
   for (const Step& step : list.steps) text += step.number + '\0' + step.name + '\0';
-  return writeAll(descriptor, text + endOf(descriptor, list.path) + '\0');
+  return plat::WriteAll(descriptor, text + endOf(descriptor, list.path) + '\0');
 }
 
 bool isWithinReach(const MoveList& list) {
   UserReach reach(list.folder, list.user);
   return std::all_of(list.steps.begin(), list.steps.end(), [&](const Step& step) {
     const std::string started = startedName(list, step.number).substr(list.folder.size());
-    return reach.find(step.name) && (step.number == "-" || reach.find(started));
+    if (step.number != "-" && !reach.find(started)) return false;
+    const auto place = reach.find(step.name);
+    return place && faccessat(place->folder, ".", W_OK, AT_EACCESS) == 0;
   });
 }
 
 bool carryOut(const MoveList& list, std::string* failed) {
   UserReach reach(list.folder, list.user);
-  const auto remove = [&](const Step& step) {
+  const auto setAside = [&](const Step& step) {
     const auto place = reach.find(step.name);
-    return (place && unlinkat(place->folder, place->name.c_str(), 0) == 0) || errno == ENOENT;
+    return (place && renameat(place->folder, place->name.c_str(), place->folder,
+                              asideName(list, step).c_str()) == 0) ||
+           errno == ENOENT;
   };
   const auto bring = [&](const Step& step) {
     const auto place = reach.find(step.name);
@@ -85,16 +94,32 @@ bool carryOut(const MoveList& list, std::string* failed) {
   const auto isMoved = [&](const Step& step) {
     return step.number != "-" && !exists(startedName(list, step.number));
   };
+  // New files go back first. If the process is killed meanwhile, the next job can begin anew.
+  const auto undo = [&] {
+    for (const Step& step : list.steps) {
+      const auto place = isMoved(step) ? reach.find(step.name) : std::nullopt;
+      if (!place) continue;
+      renameat(place->folder, place->name.c_str(), AT_FDCWD,
+               startedName(list, step.number).c_str());
+    }
+    for (const Step& step : list.steps) {
+      const auto place = step.number == "-" ? reach.find(step.name) : std::nullopt;
+      if (!place) continue;
+      renameat(place->folder, asideName(list, step).c_str(), place->folder, place->name.c_str());
+    }
+  };
   const bool begun = std::any_of(list.steps.begin(), list.steps.end(), isMoved);
   for (const Step& step : list.steps) {
-    if (step.number == "-" ? begun || remove(step) : bring(step)) continue;
+    if (step.number == "-" ? begun || setAside(step) : bring(step)) continue;
     const int error = errno;
     *failed = list.folder + step.name;
-    for (const Step& moved : list.steps) {
-      if (isMoved(moved)) remove(moved);
-    }
+    undo();
     errno = error;
     return false;
+  }
+  for (const Step& step : list.steps) {
+    const auto place = step.number == "-" ? reach.find(step.name) : std::nullopt;
+    if (place) unlinkat(place->folder, asideName(list, step).c_str(), 0);
   }
   return true;
 }

@@ -41,14 +41,15 @@ bool readSteps(int descriptor, MoveList* list);
 // mark which shows that the list is complete. Returns false on failure.
 bool writeSteps(int descriptor, const MoveList& list);
 
-// Returns whether the user who wrote the list has the rights to make all its moves himself.
-// Otherwise he could use the rights of this job to change other people's files.
+// Returns whether the user who wrote the list has the rights to make all its moves himself, and
+// this job has them, too. Without his rights, he could use those of this job to change other
+// people's files.
 bool isWithinReach(const MoveList& list);
 
 // Removes earlier files and gives the output files of a job their final names, as the list says.
-// Also continues a try that was interrupted: removals come first, so they are complete once a file
-// has been moved. If a file can't be moved, `failed` gets its name, and files that were moved
-// already are removed, because without a structure file nobody would know them.
+// Also continues a try that was interrupted. Earlier files first get hidden names, and are removed
+// when all output files are in place. If a file can't be moved, `failed` gets its name, and all
+// files get the names back that they had before.
 bool carryOut(const MoveList& list, std::string* failed);
 
 // Removes the output files of a job that still have temporary names. Then removes `list`, the job's

@@ -39,18 +39,6 @@ bool isWritten(const OutputFile& file, const std::string& started) {
           info.st_mtime != file.begun.st_mtime);
 }
 
-// Returns whether an output file can be moved from its temporary name `started` into the folder
-// with the descriptor `folder`. Returns false and sets errno if it can't.
-bool canMove(const std::string& started, int folder) {
-  struct stat from, to;
-  if (fstat(folder, &to) != 0 || faccessat(folder, ".", W_OK, 0) != 0 ||
-      stat(started.c_str(), &from) != 0) {
-    return false;
-  }
-  errno = EXDEV;
-  return from.st_dev == to.st_dev;
-}
-
 // Decides which files of one output folder are removed and which are moved, and adds these steps to
 // a list of moves.
 class Planner {
@@ -144,6 +132,16 @@ bool Planner::mayReplace(const OutputFile& file, const struct stat& earlier) con
 }
 
 }  // namespace
+
+bool canMove(const std::string& started, int folder) {
+  struct stat from, to;
+  if (fstat(folder, &to) != 0 || faccessat(folder, ".", W_OK, 0) != 0 ||
+      stat(started.c_str(), &from) != 0) {
+    return false;
+  }
+  errno = EXDEV;
+  return from.st_dev == to.st_dev;
+}
 
 bool planMoves(const std::vector<OutputFile>& files, MoveList* list) {
   Planner planner(files, list);

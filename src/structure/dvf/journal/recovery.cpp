@@ -8,6 +8,7 @@
 
 #include "foundation/dpg/error.h"
 #include "platform/plat/error.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/journal/disk.h"
 #include "structure/dvf/journal/move_list.h"
 #include "structure/dvf/journal/taken_names.h"
@@ -22,7 +23,7 @@ constexpr int kMissingInARow = 32;  // the search for lists ends after so many m
 void recover(const std::string& folder, const std::string& path, int descriptor) {
   struct stat info;
   if (tryLock(descriptor) != LOCKED || fstat(descriptor, &info) != 0 || info.st_nlink != 1 ||
-      !isTrusted(info, path)) {
+      !plat::IsTrusted(info, path)) {
     return;
   }
   MoveList list = {.folder = folder, .path = path, .user = info.st_uid};
@@ -39,7 +40,11 @@ void recover(const std::string& folder, const std::string& path, int descriptor)
 }
 
 int openLeftover(const std::string& path) {
-  return open(path.c_str(), O_RDWR | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+  constexpr int kFlags = O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK;
+  // Network disks may only lock files that are open for writing. But others in a team can often
+  // only read the files of this user, and local disks lock these, too.
+  const int descriptor = open(path.c_str(), O_RDWR | kFlags);
+  return descriptor < 0 && errno == EACCES ? open(path.c_str(), O_RDONLY | kFlags) : descriptor;
 }
 
 }  // namespace

@@ -93,7 +93,7 @@ std::string contentsPath(const dvfFile* file, ShapeUse use) {
 }
 
 bool readShapeList(const std::string& path, dvfStructureContents* contents) {
-  const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+  const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
   if (descriptor < 0) return false;
   const std::string text = readAll(descriptor);
   close(descriptor);
@@ -111,7 +111,7 @@ bool writeShapeList(const std::string& path, const dvfStructureContents& content
   for (const std::string& shape : contents.shapes) text += shape + '\0';
   const int descriptor = plat::OpenOwn(path.c_str(), "w");
   if (descriptor < 0) return false;
-  if (writeAll(descriptor, text)) return close(descriptor) == 0;
+  if (plat::WriteAll(descriptor, text)) return close(descriptor) == 0;
   const int error = errno;
   close(descriptor);
   errno = error;

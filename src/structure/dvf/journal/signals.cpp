@@ -48,7 +48,7 @@ bool abandon(int number, void (*end)(int number)) {
   for (;;) {
     int expected = WRITING;
     if (state.compare_exchange_strong(expected, ABANDONED)) break;
-    if (expected == ABANDONED) return true;
+    if (expected == ABANDONED) return false;  // another handler removes the files, then ends
     pendingEnd = end;
     pendingSignal = number;
     if (state == MOVING) return false;

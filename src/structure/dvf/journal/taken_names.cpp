@@ -8,6 +8,8 @@
 
 #include <cerrno>
 
+#include "foundation/dpg/folder_lock.h"
+
 namespace journal {
 
 void leaveTakenNames(int descriptor, const char* path) {
@@ -30,6 +32,11 @@ void TakenNames::open(const std::string& path, int seconds) {
       return;
     }
     const std::string folder = path.substr(0, path.rfind('/') + 1);
+    struct stat above;
+    if (info.st_uid == geteuid() && stat(folder.c_str(), &above) == 0) {
+      // Whoever may write in the folder takes his names here, too, whatever the umask says.
+      fchmod(descriptor, above.st_mode & 0666);
+    }
     const bool isLocked = dpgFileLock(descriptor, LOCK_SH, folder, seconds);
     const bool isHeld = !isLocked && errno == EWOULDBLOCK;
     const bool isKnown = isLocked && fstat(descriptor, &info) == 0;

@@ -10,8 +10,6 @@
 #include <string>
 #include <unordered_map>
 
-#include "foundation/dpg/folder_lock.h"
-
 namespace journal {
 
 // Name of the file in the output folder in which all running jobs list the names that they have
@@ -25,9 +23,10 @@ class TakenNames {
   TakenNames(const TakenNames&) = delete;
 
   // Opens `path`, the file in which all running jobs list the names of the shapes that they write.
-  // Waits at most `seconds` for a process that locks others out. If there is no regular file that
-  // can be locked, every name counts as free.
-  void open(const std::string& path, int seconds = dpgLockSeconds);
+  // Waits at most `seconds` for a process that locks others out. Jobs do so only for a moment, and
+  // a signal can't end this process while it waits. If there is no regular file that can be locked,
+  // every name counts as free.
+  void open(const std::string& path, int seconds = 10);
   void close();
   int descriptor() const { return descriptor_; }
 

@@ -28,6 +28,19 @@ TEST(TakenNames, WaitForOthersWithAMessageAndALimit) {
   EXPECT_GE(names.descriptor(), 0);
 }
 
+// Jobs of a team run in one folder at the same time, and each of them must find the others' names.
+TEST(TakenNames, AreForAllWhoMayWriteInTheFolder) {
+  const TestFolder folder;
+  std::filesystem::permissions(folder.path, std::filesystem::perms(0775));
+  const mode_t before = umask(022);
+  journal::TakenNames names;
+  names.open(folder.path + "names");
+  umask(before);
+  struct stat info;
+  ASSERT_EQ(fstat(names.descriptor(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0664u);
+}
+
 TEST(TakenNames, StandInNoPipe) {
   const TestFolder folder;
   const std::string path = folder.path + "names";

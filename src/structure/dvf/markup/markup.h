@@ -216,8 +216,8 @@ void dvfMarkupUnlink(dvfMarkup* markup);
 void dvfMarkupDelete(dvfMarkup* markup);
 
 // Returns a copy of the markup that isn't part of a shape yet. Its meshes are added to `octree`,
-// the vertex tree of the shape to which it will belong. `matrix` transforms the copy and may be
-// null.
+// the vertex tree of the shape to which it will belong. `matrix` transforms the copy, unless that
+// has its place on the screen. It may be null.
 dvfMarkup* dvfMarkupCopy(dotOctree* octree, const dvfMarkup* markup, const double matrix[16]);
 
 // These functions scale or transform the point at which a markup is placed, the normal of its plane

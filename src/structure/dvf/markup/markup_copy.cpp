@@ -87,6 +87,8 @@ dvfMarkupText* copyTexts(const dvfMarkupText* text, const float* matrix) {
 }  // namespace
 
 dvfMarkup* dvfMarkupCopy(dotOctree* octree, const dvfMarkup* markup, const double matrix[16]) {
+  // What has its place on the screen stays there, wherever its model is placed.
+  if (dvfMarkupDrawType(markup) == DVF_MARKUP_SCREEN) matrix = nullptr;
   float singleMatrix[16];
   if (matrix) std::copy_n(matrix, 16, singleMatrix);
   const float* single = matrix ? singleMatrix : nullptr;

@@ -206,6 +206,33 @@ TEST(dvfMarkup, LevelsAreThoseOfFullDetail) {
   dvfShapeDelete(shape);
 }
 
+TEST(dvfMarkup, ACopyKeepsItsPlaceOnTheScreen) {
+  dvfShape* shape = dvfShapeCreate();
+  dvfMarkup* markup = dvfMarkupCreateScreen(shape);
+  markup->kind |= DVF_MARKUP_HAS_POINT;
+  markup->point[0] = 0.5;
+  dvfMarkupText* text = dvfMarkupTextCreate();
+  text->point[0] = 0.5;
+  dvfMarkupAddText(markup, text);
+  const float corner[3] = {0.5, 0.25, 0};
+  dotGroup* group =
+      dotLodGetGroup(dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true), nullptr, DOT_VERTEX_PLAIN);
+  dotGroupAddPoint(shape->octree, group,
+                   dotOctreeInsertVertex(shape->octree, DOT_VERTEX_PLAIN, corner, nullptr, nullptr,
+                                         nullptr, nullptr));
+
+  const double matrix[16] = {0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 3, 0, 0, 1};
+  dvfMarkup* copy = dvfMarkupCopy(shape->octree, markup, matrix);
+  EXPECT_EQ(copy->point[0], 0.5);
+  EXPECT_EQ(copy->texts->point[0], 0.5f);
+  float box[6];
+  ASSERT_EQ(dotLodSetGetBox(copy->lodSet, box), 0);
+  EXPECT_THAT(box, ElementsAre(0.5f, 0.25f, 0, 0.5f, 0.25f, 0));
+  dvfMarkupDelete(copy);
+  dvfMarkupDelete(markup);
+  dvfShapeDelete(shape);
+}
+
 TEST(dvfMarkup, ACopyOutlivesItsSource) {
   dvfShape* source = dvfShapeCreate();
   dvfShape* target = dvfShapeCreate();

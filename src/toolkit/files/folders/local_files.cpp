@@ -113,7 +113,7 @@ int32_t getTimes(pfa* file, ptime* accessed, ptime* modified, ptime* changed) {
 int32_t setTime(pfa* file, const ptime* time) {
   const int64_t seconds = ptime_to_seconds(time);
   const win::FileTimes given = {seconds, seconds};
-  return statusOf(btk_utime(pfafs_path(file).c_str(), seconds == -1 ? nullptr : &given) == 0);
+  return statusOf(btk_utime(pfafs_path(file).c_str(), time ? &given : nullptr) == 0);
 }
 
 int32_t getMode(pfa* file, int32_t* mode) {

@@ -321,6 +321,10 @@ TEST(pfaFiles, TellAndTakeAttributes) {
   EXPECT_EQ(pfa_set_file_mtime(file.get(), &given), 0);
   EXPECT_EQ(pfa_get_file_time(file.get(), nullptr, &read, nullptr), 0);
   EXPECT_EQ(ptime_compare(&read, &given), 0);
+  given = {59, 59, 23, 31, 11, 69, PTIME_UTC};  // -1 as a number of seconds since 1970
+  EXPECT_EQ(pfa_set_file_mtime(file.get(), &given), 0);
+  struct stat info;
+  EXPECT_TRUE(stat((folder.path + "a.txt").c_str(), &info) == 0 && info.st_mtime == -1);
   double free = 0;
   EXPECT_EQ(pfa_get_avail_bytes(file.get(), &free), 0);
   EXPECT_GT(free, 0);

@@ -90,18 +90,19 @@ int32_t pfu_replace_string(const char* old, const char* replacement, const char*
 
 int32_t pfu_copy_stream(PF_File_Ptr* from, PF_File_Ptr* to, int32_t count, int32_t* copied) {
   const bool copiesAll = count == -1;
-  int32_t total = 0;
+  int64_t total = 0;
   int32_t status = PFU_SUCCESS;
   while (status == PFU_SUCCESS && (copiesAll || total < count)) {
     char block[kBlock];
     int32_t got;
-    status = pfu_fread(from, copiesAll ? kBlock : std::min(kBlock, count - total), &got, block);
+    status =
+        pfu_fread(from, copiesAll ? kBlock : std::min<int64_t>(kBlock, count - total), &got, block);
     if (status != PFU_SUCCESS && status != PFU_END_OF_FILE) return status;
     const int32_t written = pfu_fwrite(to, got, block);
     if (written != PFU_SUCCESS) return written;
     total += got;
   }
-  if (copied) *copied = total;
+  if (copied) *copied = static_cast<int32_t>(std::min<int64_t>(total, INT32_MAX));
   return copiesAll ? PFU_SUCCESS : status;
 }
 

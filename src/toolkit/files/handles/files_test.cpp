@@ -92,6 +92,8 @@ TEST(HandleFiles, FoldersAreMadeWithTheirParents) {
   const TestFolder folder;
   const std::string file = folder.write("file", "");
   EXPECT_EQ(pfu_make_dir(file.c_str(), 1, 0), PFU_NO_FOLDER);
+  fs::resize_file(file, 3'000'000'000);
+  EXPECT_EQ(pfu_make_dir(file.c_str(), 1, 0), PFU_NO_FOLDER);
   EXPECT_EQ(pfu_make_dir((folder.path + "a/b/c").c_str(), 0, 0), PFU_NOT_FOUND);
   EXPECT_EQ(pfu_make_dir((folder.path + "a/b/c").c_str(), 1, 1), PFU_SUCCESS);
   EXPECT_EQ(pfu_make_dir((folder.path + "a/b/c").c_str(), 0, 0), PFU_SUCCESS);
@@ -179,6 +181,25 @@ TEST(HandleFiles, AMoveLosesNothing) {
   fs::current_path(folderBefore);
   EXPECT_EQ(folder.read(longest + "/a.txt"), "a");
   EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 3);
+}
+
+TEST(HandleFiles, AFolderThatCantBeRemovedIsNotReplaced) {
+  const OrdinaryUser user;
+  if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
+  const TestFolder folder;
+  folder.write("new/f", "new");
+  folder.write("old/f", "old");
+  folder.write("old/readonly/f", "");
+  fs::permissions(folder.path + "old/readonly", fs::perms(0555));
+  const auto move = [&] {
+    return pfu_move((folder.path + "new").c_str(), (folder.path + "old").c_str(), 0, 0);
+  };
+  EXPECT_EQ(move(), PFU_ACCESS_DENIED);
+  EXPECT_EQ(folder.read("new/f") + folder.read("old/f"), "newold");
+  fs::permissions(folder.path + "old/readonly", fs::perms(0755));
+  EXPECT_EQ(move(), PFU_SUCCESS);
+  EXPECT_EQ(folder.read("old/f"), "new");
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path), {}), 1);
 }
 
 TEST(HandleFiles, ThatAreSpeltOtherwiseStay) {

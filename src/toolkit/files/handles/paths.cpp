@@ -32,10 +32,10 @@ bool isSeparator(char character) {
 bool hasDrive(const char* path) { return plat::IsLetter(path[0]) && path[1] == ':'; }
 
 // Copies a part of a path to `to`, which may be null. The whole path was in a buffer of the same
-// size, so the part fits.
+// size, so the part fits. It may be the same buffer.
 void store(std::string_view piece, pfuPath* to) {
   if (!to) return;
-  piece.copy(*to, piece.size());
+  memmove(*to, piece.data(), piece.size());
   (*to)[piece.size()] = 0;
 }
 

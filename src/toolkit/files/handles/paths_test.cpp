@@ -104,6 +104,12 @@ TEST(HandlePath, LiesBelowAnother) {
   }
 }
 
+TEST(HandlePath, TheRestMayReplaceTheChild) {
+  pfuPath path = "C:|a|long/name", folder = "C:|a";
+  EXPECT_EQ(pfu_is_parent_path(path, folder, &path), 1);
+  EXPECT_STREQ(path, "long|name");
+}
+
 TEST(HandlePath, NamesOfComputerAndUserNeedRoom) {
   char name[16];
   EXPECT_EQ(pfu_get_computer_name(name, 1), 0);

@@ -1,7 +1,10 @@
 // Working with folder trees and whole files.
 #include <unistd.h>
 
+#include <algorithm>
 #include <string>
+#include <string_view>
+#include <vector>
 
 #include "platform/plat/file.h"
 #include "platform/plat/moves.h"
@@ -37,6 +40,19 @@ int32_t removed(int32_t status, const char* path) {
   return isGone ? PFU_SUCCESS : status;
 }
 
+// Returns whether everything in a folder can be removed: all folders in it must be writable, except
+// empty ones.
+bool canEmpty(const std::string& folder, const plat::Disk& disk) {
+  std::vector<std::string> paths;
+  const bool isWhole = disk.list(folder.c_str(), [&](std::string_view name, unsigned char) {
+    if (name != "." && name != "..") paths.push_back(folder + "/" + std::string(name));
+  });
+  const bool isOpen = paths.empty() || disk.access(folder.c_str(), W_OK | X_OK) == 0;
+  return isWhole && isOpen && std::all_of(paths.begin(), paths.end(), [&](const std::string& path) {
+           return disk.isLink(path) || !disk.isFolder(path) || canEmpty(path, disk);
+         });
+}
+
 // Renames a file or folder, so that something else can take its name. Can give it the old name
 // back.
 class SetAside {
@@ -62,7 +78,8 @@ class SetAside {
 
 int32_t pfu_make_dir(const char* path, int32_t withParents, int32_t force) {
   pfu_file_info info;
-  if (pfu_stat(path, &info) == PFU_SUCCESS) return info.isFolder ? PFU_SUCCESS : PFU_NO_FOLDER;
+  if (unless(pfu_stat(path, &info), PFU_TOO_LARGE) == PFU_SUCCESS)
+    return info.isFolder ? PFU_SUCCESS : PFU_NO_FOLDER;
   int32_t status = PFU_SUCCESS;
   if (withParents) {
     pfuPath parent;
@@ -128,6 +145,8 @@ int32_t pfu_move(const char* from, const char* to, int32_t unused, int32_t force
   // folder that isn't empty, so an old folder is first renamed, and removed at the end.
   const bool hasFolder = disk.isFolder(moved) || disk.isFolder(place);
   if (disk.access(place.c_str(), F_OK) != 0 || !hasFolder) return pfu_rename(from, to, unused);
+  const bool hasContents = disk.isFolder(place) && !disk.isLink(place);
+  if (hasContents && !canEmpty(place, disk)) return PFU_ACCESS_DENIED;
   SetAside old(place, disk);
   if (!old.move()) return pfu_status_from_errno();
   status = pfu_rename(from, to, unused);

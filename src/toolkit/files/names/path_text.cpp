@@ -124,8 +124,8 @@ bool zem_cat_full_path_name(const char16_t* host, const char16_t* drive, const c
 }
 
 bool join_path_trimmed(const char* first, const char* second, char* path) {
-  if (path) *path = 0;
-  if (!first || !path) return false;
+  if (!path) return false;
+  if (!first) return refuse(path);
   if (!second) return givePath(std::string(first), path);
   const auto word = [](std::string_view text) {
     text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));

@@ -61,6 +61,10 @@ TEST(PathTexts, AreJoinedOrRefusedWhole) {
   EXPECT_STREQ(joined, "a\\b");
   join_path("a", "b", joined);
   EXPECT_STREQ(joined, "a\\b");
+  EXPECT_TRUE(join_path_trimmed(joined, "c", joined));  // the result may replace a source
+  EXPECT_STREQ(joined, "a\\b\\c");
+  EXPECT_EQ(build_full_path_a("", "", "", joined, "prt", 2, joined), 0);
+  EXPECT_STREQ(joined, "a\\b\\c.prt.2");
   const std::string half(130, 'a');
   for (const auto join : {join_path, join_path_trimmed}) {
     EXPECT_FALSE(join(half.c_str(), half.c_str(), joined));
@@ -260,6 +264,15 @@ TEST(ModelNames, FamiliesInBuffers) {
   }
   pfaText name;
   EXPECT_EQ(parse_filename_xbuffer(longName.c_str(), nullptr, name, nullptr, nullptr), 0);
+}
+
+TEST(ModelNames, APartMayReplaceTheWholeName) {
+  pfaText file = u"d\\a.prt.3", instance = u"d\\a<b>.prt.3", generic = u"d\\a<b>.prt.3";
+  EXPECT_EQ(parse_filename_buffer(file, nullptr, file, nullptr, nullptr), 0);
+  EXPECT_EQ(parse_family_filename_buffer(instance, nullptr, instance, nullptr, nullptr, nullptr),
+            0);
+  EXPECT_EQ(parse_model_name(generic, nullptr, nullptr, generic, nullptr, nullptr), 0);
+  EXPECT_EQ(narrow(file) + narrow(instance) + narrow(generic), "aab");
 }
 
 TEST(ModelNames, OnlySomeTypesHaveFamilies) {

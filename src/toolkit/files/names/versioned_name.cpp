@@ -173,14 +173,17 @@ int32_t build_full_path_a(const char* host, const char* device, const char* fold
                           const char* name, const char* ext, int32_t version, char* path) {
   constexpr int32_t kNoPath = 3;
   if (!path) return kNoPath;
-  *path = 0;
+  const auto refuse = [path] {
+    *path = 0;
+    return int32_t{BTK_NAME_PART_TOO_LONG};
+  };
   const auto hasText = [](const char* text) { return text && *text; };
   std::string result;
   if (hasText(host) || hasText(device) || hasText(folder)) {
     std::u16string drive, place;
     if (!btkWholePlace(plat::ToUtf16(device ? device : ""), plat::ToUtf16(folder ? folder : ""),
                        &drive, &place)) {
-      return BTK_NAME_PART_TOO_LONG;
+      return refuse();
     }
     if (hasText(host)) result = std::string("\\\\") + host + "\\";
     result += plat::ToUtf8(drive) + (hasText(host) ? "" : ":") + plat::ToUtf8(place);
@@ -188,7 +191,7 @@ int32_t build_full_path_a(const char* host, const char* device, const char* fold
   result += name ? name : "";
   if (hasText(ext)) result += std::string(".") + ext;
   if (version >= 1) result += "." + std::to_string(version);
-  if (result.size() >= kPfaRoom) return BTK_NAME_PART_TOO_LONG;
+  if (result.size() >= kPfaRoom) return refuse();
   strcpy(path, result.c_str());
   return BTK_NAME_OK;
 }

@@ -61,9 +61,10 @@ int32_t refuse(const char* routine, const char* message, int32_t status) {
 
 int32_t parseFile(const char* routine, int32_t limit, const char16_t* name, char16_t* folder,
                   char16_t* file, char16_t* ext, char16_t* version) {
-  for (char16_t* const result : {folder, file, ext, version}) pfaGive(u"", result);
   Parsed parsed;
-  if (!parse(routine, name, &parsed)) return BTK_NAME_NOT_PARSED;
+  const bool isParsed = parse(routine, name, &parsed);
+  for (char16_t* const result : {folder, file, ext, version}) pfaGive(u"", result);
+  if (!isParsed) return BTK_NAME_NOT_PARSED;
   pfaGive(parsed.folder, folder);
   pfaGive(parsed.ext, ext);
   if (file && !isShort(parsed.name, limit)) {
@@ -104,9 +105,10 @@ int32_t generic_parse_filename_buffer(const char16_t* name, char16_t* folder, in
                                       int32_t genericLimit, char16_t* ext, int32_t,
                                       char16_t* version) {
   constexpr char kRoutine[] = "generic_parse_filename_buffer";
-  for (char16_t* const result : {folder, instance, generic, ext, version}) pfaGive(u"", result);
   Parsed parsed;
-  if (!parse(kRoutine, name, &parsed)) return BTK_NAME_NOT_PARSED;
+  const bool isParsed = parse(kRoutine, name, &parsed);
+  for (char16_t* const result : {folder, instance, generic, ext, version}) pfaGive(u"", result);
+  if (!isParsed) return BTK_NAME_NOT_PARSED;
   pfaGive(parsed.folder, folder);
   pfaGive(parsed.ext, ext);
   if (generic && !isShort(parsed.name, genericLimit)) {
@@ -139,11 +141,11 @@ int32_t parse_family_filename_xbuffer(const char16_t* name, char16_t* folder, ch
 int32_t parse_model_name(const char16_t* name, char16_t* folder, char16_t* instance,
                          char16_t* generic, char16_t* ext, int32_t* version) {
   constexpr char kRoutine[] = "parse_model_name";
+  Parsed parsed;
+  const bool isParsed = parse(kRoutine, name, &parsed);
   for (char16_t* const result : {folder, instance, generic, ext}) pfaGive(u"", result);
   if (version) *version = 0;
-  if (!name) return BTK_NAME_MISSING;
-  Parsed parsed;
-  if (!parse(kRoutine, name, &parsed)) return BTK_NAME_INVALID;
+  if (!isParsed) return name ? BTK_NAME_INVALID : BTK_NAME_MISSING;
   if (!isShort(parsed.name, kNameLimit)) {
     return refuse(kRoutine, "name too long", BTK_NAME_PART_TOO_LONG);
   }

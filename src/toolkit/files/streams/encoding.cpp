@@ -141,7 +141,7 @@ int32_t settleByContent(pfa* file) {
   if (stream->transcoder) {
     return stream->transcoder->take(text, false) ? PFA_E_NO_ERROR : PFA_E_ERROR;
   }
-  stream->held = text;
+  stream->held += text;
   return PFA_E_NO_ERROR;
 }
 

@@ -70,6 +70,7 @@ class Reader {
     takeHeld();
     int32_t status = PFA_E_NO_ERROR;
     if (!isComplete()) status = stream_.transcoder ? readText() : readBytes();
+    if (isLine_ && length_ == count_) holdCutCharacter();
     *got = length_;
     return status == PFA_E_QUIT && length_ > 0 ? PFA_E_NO_ERROR : status;
   }
@@ -95,14 +96,16 @@ class Reader {
     const int32_t status = pfaloc_call_FLPPI(file_, isLine_ ? PfaFgets : PfaReadFile,
                                              text_ + length_, &got, count_ - length_);
     length_ += got;
-    if (isLine_ && length_ == count_) {
-      const int32_t cut = pfaCutBytes({text_, static_cast<size_t>(length_)});
-      if (cut < length_) {
-        length_ -= cut;
-        stream_.held.assign(text_ + length_, cut);
-      }
-    }
     return status;
+  }
+
+  // If the text ends within a character, keeps its first bytes for the next read. A character that
+  // is longer than the whole buffer is cut.
+  void holdCutCharacter() {
+    const int32_t cut = pfaCutBytes({text_, static_cast<size_t>(length_)});
+    if (cut == length_) return;
+    length_ -= cut;
+    stream_.held.insert(0, text_ + length_, cut);
   }
 
   int32_t readText() {

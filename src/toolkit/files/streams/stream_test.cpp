@@ -349,7 +349,7 @@ TEST_F(Stream, StandardStreamsDontWaitForMore) {
     ASSERT_EQ(write(ends[1], line.data(), line.size()), static_cast<ssize_t>(line.size()));
     pfa* const file = pfa_stdin();
     ASSERT_TRUE(file);
-    EXPECT_EQ(lineOf(file, 1), "a");
+    EXPECT_EQ(lineOf(file, 2), "a");  // the next character needs two bytes
     EXPECT_EQ(lineOf(file), "ß\n");
     ASSERT_EQ(write(ends[1], "b\n", 2), 2);
     EXPECT_EQ(lineOf(file), "b\n");
@@ -359,6 +359,22 @@ TEST_F(Stream, StandardStreamsDontWaitForMore) {
     btk_stdin_set(stdin);
     fclose(input);
   }
+}
+
+TEST_F(Stream, ABytePutBackBeforeTheFirstReadIsKept) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  FILE* const input = fdopen(ends[0], "r");
+  btk_stdin_set(input);
+  ASSERT_EQ(write(ends[1], "b\n", 2), 2);
+  pfa* const file = pfa_stdin();
+  ASSERT_TRUE(file);
+  EXPECT_EQ(pfa_ungetc('a', file), 0);
+  EXPECT_EQ(lineOf(file), "ab\n");
+  EXPECT_EQ(pfa_close(file), 0);
+  btk_stdin_set(stdin);
+  fclose(input);
+  close(ends[1]);
 }
 
 // ---- Failures
