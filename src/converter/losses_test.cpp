@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "converter/test_host.h"
+#include "host/interface/common.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ class Losses : public HostRun {
 TEST_F(Losses, AreNamedOnce) {
   struct Failure {
     const char *function, *message;
-    int times = 1;
+    int times = 1, status = -1;
   };
   const struct {
     const char *example, *recipe;
@@ -50,6 +51,8 @@ TEST_F(Losses, AreNamedOnce) {
       {"cover.prt",
        "annotations.rcp",
        {{"ZemDimensionIsToleranceDisplayed", "Dimension 1 is shown without a tolerance"},
+        {"ZemDimensionIsToleranceDisplayed", "Dimension 1 is shown without a tolerance", 1, -10},
+        {"ZemDimensionToltypeGet", "Dimension 1 is shown with limits"},
         {"ZemDimensionNomvalueGet", "type or value for Dimension 1\n"},
         {"ZemDimensionTypeGet", "type or value for Dimension 1\n"},
         {"ZemDimensionLocationGet", "location data for dimension 1 "},
@@ -57,6 +60,7 @@ TEST_F(Losses, AreNamedOnce) {
         {"ZemDtlsyminstdataPlaneGet", "ZemDtlsyminstdataPlaneGet failed for Symbol 1 "},
         {"ZemDtlattachGet", "Symbol 1 is missing, as it can't be converted\n"},
         {"ZemGtolAttachTypeGet", "ZemGtolAttachTypeGet failed for gtol 1 "},
+        {"ZemNoteAttachLeadersGet", "Leaders of Note 1 are missing "},
         {"ZemDtlentityDataGet", "Failed to retrieve entity data", 4},
         {"ZemDtlentitydataCurveGet", "ZemDtlentitydataCurveGet failed", 4},
         // The message appears twice because the surface finish also has a symbol with the id 1.
@@ -65,6 +69,8 @@ TEST_F(Losses, AreNamedOnce) {
        "cables.rcp",
        {{"ZemHarnessCablesCollect", "/loom.prt are missing "},
         {"ZemCableNameGet", "The name of cable 20 of "},
+        {"ZemCableLengthGet", "The length of cable 20 of "},
+        {"ZemPipelineConnectionsGet", "What pipeline 1 of "},
         {"ZemCablingIsHarness", "/loom.prt are missing "}}},
       {"pulley/pulley.asm",
        "details.rcp",
@@ -78,12 +84,43 @@ TEST_F(Losses, AreNamedOnce) {
     host("{}");
     const auto whole = convert(c.example, c.recipe);
     EXPECT_THAT(output_ + errors_, testing::Not(HasSubstr("Warning"))) << c.example;
-    for (const auto& [function, message, times] : c.failures) {
+    for (const auto& [function, message, times, status] : c.failures) {
       SCOPED_TRACE(function);
-      host(std::string(R"({"answers": {")") + function + "\": -1}}");
+      host(std::string(R"({"answers": {")") + function + "\": " + std::to_string(status) + "}}");
       EXPECT_TRUE(convert(c.example, c.recipe) != whole) << "nothing is missing";
       EXPECT_EQ(count(output_ + errors_, message), times) << output_ << errors_;
     }
+  }
+}
+
+// Only a general error (-1) fails the model, see below.
+TEST_F(Losses, AVisitThatEndsEarlyNamesWhatIsMissing) {
+  const struct {
+    const char *example, *options, *function;
+    int status;
+    const char* items;
+    bool isLoss = true;
+  } cases[] = {
+      {"cover.prt", "annotations.rcp", "ZemMdlGtolVisit", -2, "gtols"},
+      {"cover.prt", "annotations.rcp", "ZemSolidSurffinishVisit", -10, "surface finishes"},
+      {"cover.prt", "annotations.rcp", "ZemSolidDtlsymdefEntityVisit", -10, "lines of symbols"},
+      {"cover.prt", "annotations.rcp", "ZemSolidDimensionVisit", -10, "dimensions"},
+      {"cover.prt", "annotations.rcp", "ZemMdlNoteVisit", -10, "notes"},
+      {"cover.prt", "annotations.rcp", "ZemMdlNoteVisit", ZEM_TK_E_NOT_FOUND, "notes", false},
+      {"pulley/wheel.prt", "details.rcp", "ZemMdlLayerVisit", -10, "layers"},
+      {"bolt.prt", "light.rcp -Dradapter/outputDatumPoint 1", "ZemSolidFeatVisit", -10, "features"},
+      {"bolt.prt", "light.rcp -Dradapter/outputDatumPoint 1", "ZemFeatureGeomitemVisit", -10,
+       "datums"},
+      {"bolt.prt", "light.rcp -Dradapter/outputDatumQuilt 1", "ZemSolidQuiltVisit", -10, "quilts"},
+      {"bolt.prt", "light.rcp -Dradapter/outputDatumQuilt 1", "ZemSolidQuiltVisit",
+       ZEM_TK_INVALID_TYPE, "quilts", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.function);
+    host("{\"answers\": {\"" + std::string(c.function) + "\": " + std::to_string(c.status) + "}}");
+    convert(c.example, c.options);
+    const std::string message = std::string("The ") + c.items + " of ";
+    EXPECT_EQ(count(output_ + errors_, message), c.isLoss) << output_ << errors_;
   }
 }
 

@@ -104,6 +104,39 @@ TEST(dpiImageFile, ReadsLargeFaxPicturesOfFewBytes) {
             20 * 30);
 }
 
+// The colours of a transparent pixel are those of the file, whether the file has them as they are
+// (2) or multiplied by alpha (1).
+TEST(dpiImageFile, ReadsColoursOfTransparentTiff) {
+  const auto tiff = [](const std::string& pixels, uint32_t extraSample) {
+    std::string content =
+        "II*" + bytes({0, 24, 0, 0, 0}) + pixels + bytes({8, 0, 8, 0, 8, 0, 8, 0});
+    const uint32_t fields[][3] = {{256, 1, 2},   // width
+                                  {257, 1, 1},   // height
+                                  {258, 4, 16},  // bits of each sample, at offset 16
+                                  {262, 1, 2},   // red, green and blue
+                                  {273, 1, 8},   // offset of the pixels
+                                  {277, 1, 4},   // samples of a pixel
+                                  {279, 1, 8},   // bytes of all pixels
+                                  {338, 1, extraSample}};
+    content += littleEndian(static_cast<uint16_t>(std::size(fields)));
+    for (const auto& [tag, count, value] : fields) {
+      content += littleEndian(tag | 3 << 16) + littleEndian(count) + littleEndian(value);
+    }
+    return content + std::string(4, '\0');
+  };
+  const std::string paths[] = {
+      folder.write("own.tif", tiff(bytes({200, 100, 50, 128, 9, 8, 7, 255}), 2)),
+      folder.write("multiplied.tif", tiff(bytes({100, 50, 25, 128, 9, 8, 7, 255}), 1))};
+  for (const std::string& path : paths) {
+    SCOPED_TRACE(path);
+    const auto file = load(path);
+    ASSERT_TRUE(file);
+    dpiImage expected = file->image;
+    expected.pixels = {{200, 100, 50, 128}, {9, 8, 7, 255}};
+    EXPECT_LE(difference(file->image, expected), 1);
+  }
+}
+
 TEST(dpiImageFile, ReadsWhatItWrote) {
   const struct {
     const char* name;

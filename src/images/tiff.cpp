@@ -66,6 +66,22 @@ int64_t pixelsPerByte(TIFF* tiff, int64_t width) {
   return isFax ? std::max(DPI_COMPRESSED, 8 * std::min(width, kWidest)) : DPI_COMPRESSED;
 }
 
+// libtiff returns colours that are multiplied by the pixel's alpha. In a picture, alpha doesn't
+// change the colours, so divides them by it again. Pictures that don't say what their fourth sample
+// is are left as they are, since libtiff hasn't changed them.
+void divideByAlpha(TIFF* tiff, dpiImage* image) {
+  uint16_t count = 0;
+  const uint16_t* extra = nullptr;
+  TIFFGetFieldDefaulted(tiff, TIFFTAG_EXTRASAMPLES, &count, &extra);
+  if (!(image->kind & DPI_COLOUR) || count == 0 || extra[0] == EXTRASAMPLE_UNSPECIFIED) return;
+  for (dpiPixel& pixel : image->pixels) {
+    if (pixel.alpha == 0 || pixel.alpha == 255) continue;
+    for (uint8_t* part : {&pixel.red, &pixel.green, &pixel.blue}) {
+      *part = static_cast<uint8_t>(std::min(255, (*part * 255 + pixel.alpha / 2) / pixel.alpha));
+    }
+  }
+}
+
 }  // namespace
 
 int dpiTiffLoad(dpiImageFile* file) {
@@ -85,8 +101,10 @@ int dpiTiffLoad(dpiImageFile* file) {
              width, height, samples, image.kind);
   if (dpiImageAllocStorage(file, width, height, pixelsPerByte(tiff.get(), width)) != 0) return -1;
   constexpr int kStopAtDamage = 1;
-  return TIFFReadRGBAImage(tiff.get(), width, height,
-                           reinterpret_cast<uint32_t*>(image.pixels.data()), kStopAtDamage)
-             ? 0
-             : -1;
+  if (!TIFFReadRGBAImage(tiff.get(), width, height,
+                         reinterpret_cast<uint32_t*>(image.pixels.data()), kStopAtDamage)) {
+    return -1;
+  }
+  divideByAlpha(tiff.get(), &image);
+  return 0;
 }

@@ -323,12 +323,16 @@ std::string dtarnNumberText(double number, int decimals, bool keepsZeros) {
 int32_t dtarnDimensionGetToleranceType(const ZemModelitem* dimension) {
   if (dimension->type == ZEM_ITEM_REF_DIMENSION) return ZEM_TOLERANCE_NONE;
   int isShown = 0, type = ZEM_TOLERANCE_NONE;
-  const int status = ZemDimensionIsToleranceDisplayed(dimension, &isShown);
-  if (status == ZEM_TK_GENERAL_ERROR) {
+  int status = ZemDimensionIsToleranceDisplayed(dimension, &isShown);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Dimension %d is shown without a tolerance (err = %d)\n", dimension->id, status);
   }
   if (status != 0 || isShown != 1) return ZEM_TOLERANCE_NONE;
-  return ZemDimensionToltypeGet(dimension, &type) == 0 ? type : ZEM_TOLERANCE_LIMITS;
+  status = ZemDimensionToltypeGet(dimension, &type);
+  if (status == 0) return type;
+  dpgWarning(1, "Dimension %d is shown with limits, whatever its tolerance looks like (err = %d)\n",
+             dimension->id, status);
+  return ZEM_TOLERANCE_LIMITS;
 }
 
 int32_t dtarnFileGetAngleUnit(dtarnFile* job) {

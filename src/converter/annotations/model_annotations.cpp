@@ -26,10 +26,12 @@ constexpr uint32_t kGtols = DTARN_PLANAR_GTOL | DTARN_FLOAT_GTOL;
 using Visit = int (*)(ZemMdl, ZemItemAction, ZemItemFilter, void*);
 
 // Makes the host call `convert` for each item that its function `visit` finds in the model. Returns
-// 0, or -1 after it has reported an error. `name` is the name of the host's function for the error
-// message, and `code` the number of this message.
-int visitItems(dtarnFile* job, Visit visit, const char* name, ZemItemAction convert, int32_t code) {
-  if (visit(job->model->model, convert, nullptr, job) != ZEM_TK_GENERAL_ERROR) return 0;
+// 0, or -1 after it has reported an error. For the messages, `what` names the items, `name` is the
+// name of the host's function, and `code` the number of the error.
+int visitItems(dtarnFile* job, const char* what, Visit visit, const char* name,
+               ZemItemAction convert, int32_t code) {
+  const int status = visit(job->model->model, convert, nullptr, job);
+  if (!dtarnVisitIsBroken(job->model, what, status)) return 0;
   return dpgError(code, 2, "%s returned a general error\n", name);
 }
 
@@ -53,7 +55,7 @@ int runPass(dtarnFile* job, const char* what, VisitThem visitThem) {
 int visitAll(dtarnFile* job, const char* what, Visit visit, const char* name, ZemItemAction convert,
              int32_t code) {
   return runPass(job, what,
-                 [=](dtarnFile* of) { return visitItems(of, visit, name, convert, code); });
+                 [=](dtarnFile* of) { return visitItems(of, what, visit, name, convert, code); });
 }
 
 int dtarnGtolAssociateAction(const ZemModelitem* gtol, int, void* job) {
@@ -66,11 +68,12 @@ int dtarnGtolAssociateAction(const ZemModelitem* gtol, int, void* job) {
 }  // namespace
 
 int dtarnModelGtolsConvert(dtarnFile* job) {
-  return visitItems(job, ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnFileVisitGtol, 56164);
+  return visitItems(job, "gtols", ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnFileVisitGtol, 56164);
 }
 
 int dtarnModelGtolsAssociate(dtarnFile* job) {
-  return visitItems(job, ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnGtolAssociateAction, 56164);
+  return visitItems(job, "gtols", ZemMdlGtolVisit, "ZemMdlGtolVisit", dtarnGtolAssociateAction,
+                    56164);
 }
 
 int dtarnModelConvertTolerance(dtarnFile* job) {

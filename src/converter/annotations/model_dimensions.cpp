@@ -78,7 +78,7 @@ void visitFeature(dtarnFile* job, const ZemFeature* feature) {
     visit.feature = {variant->feature.id, ZEM_FEAT_INHERITANCE};
   }
   const int found = ZemFeatureDimensionVisit(feature, dtarnDimensionFeatureAction, nullptr, &visit);
-  dtarnVisitFailed(job->model, "ZemFeatureDimensionVisit", found);
+  dtarnVisitFailed(job->model, "ZemFeatureDimensionVisit", found, "features of dimensions");
 }
 
 int dtarnFeatureDimensionsVisitAction(const ZemFeature* feature, int, void* job) {
@@ -107,14 +107,16 @@ int dtarnModelConvertDimension(dtarnFile* job) {
   const bool hasLabels = records.newest != nullptr;
   for (const auto& kind : kClassesOfKinds) {
     if (!hasLabels && !(job->annotationFlags & (kind.planar | kind.floating))) continue;
-    if (ZemSolidDimensionVisit(model->model, kind.kind, dtarnDimensionCollectAction, nullptr,
-                               job) == ZEM_TK_GENERAL_ERROR) {
+    const int status =
+        ZemSolidDimensionVisit(model->model, kind.kind, dtarnDimensionCollectAction, nullptr, job);
+    if (dtarnVisitIsBroken(model, "dimensions", status)) {
       return dpgError(kind.error, 2, "ZemSolidDimensionVisit returned a general error\n");
     }
   }
   if (!records.newest) return 0;
-  if (ZemSolidFeatVisit(model->model, dtarnFeatureDimensionsVisitAction, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  const int status =
+      ZemSolidFeatVisit(model->model, dtarnFeatureDimensionsVisitAction, nullptr, job);
+  if (dtarnVisitIsBroken(model, "features of dimensions", status)) {
     return dpgError(
         56163, 2, "ZemSolidFeatVisit returned a general error in dtarnFileGetDimensionFeatures\n");
   }

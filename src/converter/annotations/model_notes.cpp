@@ -90,8 +90,8 @@ int dtarnModelConvertNote(dtarnFile* job) {
   const dtarnAdapterMode adapterMode;
   job->file->context.bodyKind = DVF_BODY_DATUM;
   monitorDetail("Converting notes of base model\n");
-  if (ZemMdlNoteVisit(job->model->model, dtarnFileConvertModelNote, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  const int status = ZemMdlNoteVisit(job->model->model, dtarnFileConvertModelNote, nullptr, job);
+  if (dtarnVisitIsBroken(job->model, "notes", status)) {
     return dpgError(56235, 2, "ZemMdlNoteVisit returned a general error\n");
   }
   monitorDetail("Converted notes of base model\n");

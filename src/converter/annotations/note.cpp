@@ -40,9 +40,12 @@ struct Leaders {
   dtarnHostArray<int> arrows;
   ZemSelection* selections = nullptr;
 
-  explicit Leaders(ZemNotePlacement placement) {
-    if (ZemNoteAttachLeadersGet(placement, &arrows.data, &selections) != 0 || !arrows.measure()) {
-      arrows.count = 0;
+  Leaders(const ZemModelitem* note, ZemNotePlacement placement) {
+    const int status = ZemNoteAttachLeadersGet(placement, &arrows.data, &selections);
+    if (status == 0 && arrows.measure()) return;
+    arrows.count = 0;
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "Leaders of Note %d are missing (err = %d)\n", note->id, status);
     }
   }
   Leaders(const Leaders&) = delete;
@@ -271,7 +274,7 @@ class NoteConverter {
   }
 
   void addFloatingLeaders() {
-    const Leaders leaders(placement_.data);
+    const Leaders leaders(note_, placement_.data);
     for (int i = 0; i < leaders.arrows.count; i++) {
       const ZemSelection selection = leaders.selections[i];
       double ends[2][3];
@@ -289,7 +292,7 @@ class NoteConverter {
   }
 
   void addLeaders(bool isDrawn) {
-    const Leaders leaders(placement_.data);
+    const Leaders leaders(note_, placement_.data);
     hasLeaders_ = leaders.arrows.count > 0;
     if (hasLeaders_) readElbow();
     for (int i = 0; i < leaders.arrows.count; i++) {

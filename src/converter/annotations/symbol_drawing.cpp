@@ -459,8 +459,8 @@ void dtarnSymbolDraw(const dtarnSymbolData& symbol, const ZemModelitem* item,
   const ZemMdl model = symbol.job->model->model;
   int status = ZemSolidDtlsymdefEntityVisit(model, definition, dtarnFileConvertSymbolEntity,
                                             nullptr, &drawing);
-  dtarnVisitFailed(symbol.job->model, "ZemSolidDtlsymdefEntityVisit", status);
+  dtarnVisitFailed(symbol.job->model, "ZemSolidDtlsymdefEntityVisit", status, "lines of symbols");
   status =
       ZemSolidDtlsymdefNoteVisit(model, definition, dtarnFileConvertSymbolNote, nullptr, &drawing);
-  dtarnVisitFailed(symbol.job->model, "ZemSolidDtlsymdefNoteVisit", status);
+  dtarnVisitFailed(symbol.job->model, "ZemSolidDtlsymdefNoteVisit", status, "texts of symbols");
 }

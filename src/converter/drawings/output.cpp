@@ -61,8 +61,8 @@ dtarnDrawingOutput::~dtarnDrawingOutput() {
 bool dtarnDrawingOutput::fail(int32_t code, const std::string& problem) {
   const std::string cause = plat::ErrorText(errno);
   isGood_ = false;
-  dpgErrors.jobFailed = true;
   dpgError(code, 1, "%s: %s\n", problem.c_str(), cause.c_str());
+  dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
   return false;
 }
 

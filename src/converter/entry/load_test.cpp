@@ -131,6 +131,12 @@ TEST_F(Loading, BringsTheModelsAlong) {
             0)
       << errors_;
   EXPECT_THAT(files("out"), ElementsAre("frame.kso"));
+
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/outputSource 1 -Dradapter/sourceOutputPath " +
+                                     at("models/lid.prt/x")),
+            1)
+      << "the folder can't be made";
+  EXPECT_THAT(files("out"), IsEmpty());
 }
 
 }  // namespace

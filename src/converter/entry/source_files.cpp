@@ -17,6 +17,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/naming.h"
@@ -144,7 +145,14 @@ bool dtarnPackageSave(dtarnFile* job) {
 
 bool dtarnSourceSave(dtarnFile* job) {
   if (isPackage(job)) return true;
-  if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) return true;
+  if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) {
+    // Without the folder, the result would lack the models that the recipe asks for.
+    const bool isMissed =
+        (job->file->outputFlags & DVF_OUTPUT_SOURCE) &&
+        drcpFileGetString(job->file->recipe->adapter, "sourceOutputPath", nullptr);
+    dpgErrors.jobFailed |= isMissed;
+    return !isMissed;
+  }
   return bringSources(job, [job](const std::string& folder) {
     return dtarnModelSave(job->model->model, folder.c_str()) == 0;
   });

@@ -61,9 +61,14 @@ struct LengthUnit {
 };
 
 // Returns the cable's length, such as "70.000000 (mm)", or "" if the length or its unit is unknown.
-std::string lengthText(const ZemFeature* cable, const LengthUnit& unit) {
+std::string lengthText(const dtarnFile* job, const ZemFeature* cable, const LengthUnit& unit) {
   double length = 0;
-  if (ZemCableLengthGet(cable, &length) != 0 || !unit.isKnown) return "";
+  const int status = ZemCableLengthGet(cable, &length);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "The length of cable %d of %s is missing (err = %d)\n", cable->id,
+               job->model->fileName.c_str(), status);
+  }
+  if (status != 0 || !unit.isKnown) return "";
   return dtarnNumberToString(length) + " (" + unit.name + ")";
 }
 
@@ -127,7 +132,7 @@ void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& uni
   const dtarnNodeScope scope(job->model);
   job->model->node = createCableNode(job, cable, name);
   if (dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS)) {
-    addCableParameters(job, cable, name, lengthText(cable, unit));
+    addCableParameters(job, cable, name, lengthText(job, cable, unit));
   }
   dtarnFileConvertCableSurfaces(job, cable, nullptr);
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_CABLE]);
@@ -171,8 +176,8 @@ int dtarnFileConvertHarnessCables(dtarnFile* job) {
   ZemMdl* own = std::find_if(harnesses.data, end,
                              [&](ZemMdl harness) { return isHarnessOf(model, harness); });
   if (own != end && !convertHarness(job, *own)) return -1;
-  if (ZemSolidFeatVisit(model->model, dtarnFileConvertCableCosmetics, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  const int status = ZemSolidFeatVisit(model->model, dtarnFileConvertCableCosmetics, nullptr, job);
+  if (dtarnVisitIsBroken(job->model, "sleeves of cables", status)) {
     return dpgError(56229, 2, "dtarnFileConvertCableCosmetics returned a general error\n");
   }
   return 1;
@@ -259,7 +264,10 @@ int dtarnFindCable(const ZemFeature* feature, int, void*) {
 void convertWhole(dtarnFile* job) {
   constexpr int32_t kWholePart = -10;
   const int status = ZemSolidFeatVisit(job->model->model, dtarnFindCable, nullptr, nullptr);
-  if (dtarnVisitFailed(job->model, "ZemSolidFeatVisit", status) || status != ZEM_TK_E_FOUND) return;
+  if (dtarnVisitFailed(job->model, "ZemSolidFeatVisit", status, "cables") ||
+      status != ZEM_TK_E_FOUND) {
+    return;
+  }
   dtarnFileSetLayerAttribute(job, nullptr, false);
   if (isWanted(job)) {
     dtarnFileTessellateFace(job, kWholePart, nullptr, nullptr, job->model->appearance);
@@ -285,8 +293,9 @@ int dtarnModelConvertCables(dtarnFile* job) {
   } else if (dtarnModelIsPart(model)) {
     if (drcpFileGetInteger(job->file->recipe->adapter, "useCableTess", 1) == 0) {
       convertWhole(job);
-    } else if (ZemSolidFeatVisit(model->model, dtarnFileConvertCableSegment, nullptr, job) ==
-               ZEM_TK_GENERAL_ERROR) {
+    } else if (dtarnVisitIsBroken(
+                   job->model, "cables",
+                   ZemSolidFeatVisit(model->model, dtarnFileConvertCableSegment, nullptr, job))) {
       return dpgError(56228, 2, "dtarnFileConvertCableSegment returned a general error\n");
     }
   }

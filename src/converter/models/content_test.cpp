@@ -43,7 +43,9 @@ TEST_F(Content, AssembliesWeighTheSameInEveryMode) {
   model("pair.asm", R"({"components": [
     {"id": 7, "model": "block.prt"}, {"id": 8, "model": "block.prt", "at": [50, 0, 0]},
     {"id": 9, "model": "block.prt", "instance": "LOG"}]})");
-  model("top.asm", R"({"components": [{"id": 1, "model": "pair.asm"}]})");
+  model("top.asm", R"({"components": [{"id": 1, "model": "pair.asm"},
+    {"id": 2, "model": "glue.prt", "loaded": false, "bulk": true},
+    {"id": 3, "model": "spare.prt", "loaded": false, "unplaced": true}]})");
   for (const char* mode : {"1", "2"}) {
     SCOPED_TRACE(mode);
     recipe(

@@ -213,7 +213,7 @@ dtarnCurveResult dtarnFileConvertCurve(dtarnFile* job, ZemCurve curve, int32_t i
   if (type == ZEM_CURVE_COMPOSITE) {
     model->datumCurves.insert(id);  // prevents endless recursion if the curve contains itself
     const int status = ZemCurveCompVisit(curve, dtarnFileConvertCompSubCurve, nullptr, job);
-    if (dtarnVisitFailed(job->model, "ZemCurveCompVisit", status)) {
+    if (dtarnVisitFailed(job->model, "ZemCurveCompVisit", status, "members of curves")) {
       dpgError(56145, 2, "ZemCurveCompVisit returned an error for curve %d of %s\n", id, modelName);
     }
     return DTARN_CURVE_COMPOSITE;

@@ -16,6 +16,7 @@
 #include "converter/models/feature.h"
 #include "converter/models/finite.h"
 #include "converter/models/item_id.h"
+#include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dgl/transform.h"
@@ -276,7 +277,7 @@ bool dtarnFileConvertDatums(dtarnFile* job, const ZemFeature* feature, int featu
                                                  job)
             : ZemFeatureGeomitemVisit(feature, visit.itemType, visit.action, nullptr, job);
     job->model->currentFeatureType = 0;
-    if (status == ZEM_TK_GENERAL_ERROR) {
+    if (dtarnVisitIsBroken(job->model, "datums", status)) {
       dpgError(visit.error, 2, "ZemFeatureGeomitemVisit %s returned a general error\n", visit.name);
       return false;
     }

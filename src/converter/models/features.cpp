@@ -133,7 +133,7 @@ bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   const int status = ZemSolidSurfaceVisit(solid, dtarnFileConvertQuiltSurface, nullptr, job);
   job->file->context.bodyKind = DVF_BODY_DATUM;
   model->model = welded;
-  if (status != ZEM_TK_GENERAL_ERROR) return true;
+  if (!dtarnVisitIsBroken(model, "faces of welds", status)) return true;
   dpgError(56235, 1, "ZemSolidSurfaceVisit returned a general error\n");
   return false;
 }
@@ -177,8 +177,8 @@ int dtarnModelConvertFeature(dtarnFile* job) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting datums of %s model\n",
              job->model->variant ? "an inherited" : "base");
   job->file->context.bodyKind = DVF_BODY_DATUM;
-  if (ZemSolidFeatVisit(job->model->model, dtarnFileConvertFeature, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  const int status = ZemSolidFeatVisit(job->model->model, dtarnFileConvertFeature, nullptr, job);
+  if (dtarnVisitIsBroken(job->model, "features", status)) {
     return dpgError(56236, 2, "ZemSolidFeatVisit returned a general error\n");
   }
   return 0;

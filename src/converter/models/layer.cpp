@@ -129,7 +129,7 @@ void addCurveMembers(const LayerContent& content, int32_t id) {
       type == ZEM_CURVE_COMPOSITE) {
     const int status = ZemCurveCompVisit(curve, dtarnCompCurveLayerItemAction, nullptr,
                                          const_cast<LayerContent*>(&content));
-    dtarnVisitFailed(content.model, "ZemCurveCompVisit", status);
+    dtarnVisitFailed(content.model, "ZemCurveCompVisit", status, "layers of curves");
   }
 }
 
@@ -249,8 +249,8 @@ int dtarnModelConvertLayers(dtarnFile* job) {
     }
     return 0;
   }
-  if (ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  const int status = ZemMdlLayerVisit(model->model, dtarnModelLayerVisitAction, nullptr, job);
+  if (dtarnVisitIsBroken(model, "layers", status)) {
     return dpgError(56271, 2, "ZemMdlLayerVisit returned a general error\n");
   }
   ZemModelitem solid = {};

@@ -67,8 +67,12 @@ void dtarnFileAddPipelineConnections(dtarnFile* job, int32_t pipeline, dvfAttrib
 void addConnections(dtarnFile* job, const ZemModelitem* pipeline) {
   const dtarnModel* model = job->model;
   dtarnHostArray<ZemPipelineConnection> from, to;
-  if (ZemPipelineConnectionsGet(pipeline, &model->path, &from.data, &to.data) != 0 ||
-      !from.measure() || !to.measure()) {
+  const int status = ZemPipelineConnectionsGet(pipeline, &model->path, &from.data, &to.data);
+  if (status != 0 || !from.measure() || !to.measure()) {
+    if (status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "What pipeline %d of %s connects isn't known (err = %d)\n", pipeline->id,
+                 model->fileName.c_str(), status);
+    }
     return;
   }
   dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(model->node, kPipelineGroup);

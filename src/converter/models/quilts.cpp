@@ -92,10 +92,8 @@ bool convertQuilt(dtarnFile* job, ZemQuilt quilt) {
   if (isLeftOut(model, quilt, item)) return true;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FACE, "Converting Quilt %d\n", item.id);
   const QuiltScope scope(job, item);
-  if (ZemQuiltSurfaceVisit(quilt, dtarnFileConvertQuiltSurface, nullptr, job) !=
-      ZEM_TK_GENERAL_ERROR) {
-    return true;
-  }
+  const int status = ZemQuiltSurfaceVisit(quilt, dtarnFileConvertQuiltSurface, nullptr, job);
+  if (!dtarnVisitIsBroken(job->model, "faces of quilts", status)) return true;
   dpgError(56229, 2, "ZemQuiltSurfaceVisit returned a general error\n");
   return false;
 }
@@ -195,13 +193,14 @@ int dtarnModelConvertQuilts(dtarnFile* job) {
   monitor("Converting quilts");
   const bool asDatum = drcpFileGetInteger(job->file->recipe->adapter, "convQuiltAsDatum", 1) != 0;
   job->file->context.bodyKind = asDatum ? DVF_BODY_DATUM : DVF_BODY_OTHER;
-  if (ZemSolidQuiltVisit(model, dtarnFileConvertSolidQuilt, nullptr, job) == ZEM_TK_GENERAL_ERROR) {
+  int status = ZemSolidQuiltVisit(model, dtarnFileConvertSolidQuilt, nullptr, job);
+  if (dtarnVisitIsBroken(job->model, "quilts", status)) {
     return dpgError(56234, 2, "ZemSolidQuiltVisit returned a general error\n");
   }
   monitor("Converted quilts");
   monitor("Converting Faceted data");
-  if (ZemSolidFacetsetVisit(model, dtarnFileConvertSolidFacetset, nullptr, job) ==
-      ZEM_TK_GENERAL_ERROR) {
+  status = ZemSolidFacetsetVisit(model, dtarnFileConvertSolidFacetset, nullptr, job);
+  if (dtarnVisitIsBroken(job->model, "sets of facets", status)) {
     return dpgError(56316, 2, "ZemSolidFacetsetVisit returned a general error\n");
   }
   monitor("Converted Faceted data");

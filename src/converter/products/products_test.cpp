@@ -108,6 +108,14 @@ TEST_F(Products, HaveAFolderOfTheirOwnInARepository) {
                                                        "order12.wrl", "lid.prt"}));
   }
   EXPECT_THAT(files(project + "Incoming"), ElementsAre("A.0", "A.0.ini", "A.1", "A.1.ini"));
+
+  const std::string all = "cd " + at(project) +
+                          "Incoming && for l in A B C D E F G H I J K L M N O P Q "
+                          "R S T U V W X Y Z; do seq -f $l.%.0f 0 999; done | xargs touch";
+  ASSERT_EQ(system(all.c_str()), 0);
+  EXPECT_EQ(start("-p" + at("repository") + ":RepDB:db:RepPrj:lamps " + at("models/frame.asm")), 1)
+      << "all names are taken";
+  EXPECT_FALSE(folder_.has(project + "Incoming/frame.kss"));
 }
 
 // All products in a folder share the linked files.
@@ -140,6 +148,18 @@ TEST_F(Products, LeaveLinkedFilesOfOthersAsTheyAre) {
   EXPECT_THAT(order, HasSubstr("<component name=\"foot.asm\""));
   EXPECT_THAT(order, HasSubstr("<component name=\"base.asm\"")) << "it holds the changed foot";
   EXPECT_THAT(order, Not(HasSubstr("wedge")));
+}
+
+TEST_F(Products, ShowTheAnnotationsOfTheirStates) {
+  model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "notes": [{"id": 3, "lines": ["hello"]}],
+    "combined": [{"id": 1, "name": "SHOP", "annotations": {"note 3": true}}]})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="KSTEL"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)",
+                    "", "-Dradapter/outputAuthorState 1 -Dradapter/outputAnnotFloat 1"),
+            0)
+      << errors_;
+  EXPECT_THAT(folder_.read("out/order12.ksa"), HasSubstr("<pmi id=\"N3\"/>"));
 }
 
 TEST_F(Products, SayWhichFileWasMade) {

@@ -55,6 +55,10 @@ class Occurrences {
         definitions_[nameOf(node)].push_back(node);
       }
     }
+    // A product that gets a new name is renamed in the host, while the structure keeps the name of
+    // its source.
+    auto& top = definitions_[dtarnUppered(dtarnModelNameExtGet(job->model->model))];
+    if (top.empty()) top.push_back(file->rootDefinition);
   }
 
   // Calls use(ids) for each component that shows the model. `ids` are the components that lead to
@@ -88,12 +92,25 @@ class Occurrences {
       ZemSolidFeatVisit(assembly, addComponent, nullptr, &components);
       for (const ZemModelitem& component : components) {
         ZemMdl model = nullptr;
-        if (ZemAsmcompMdlGet(&component, &model) != 0 || !model) continue;
+        if (ZemAsmcompMdlGet(&component, &model) != 0 || !model) {
+          named_[nameOfUnloaded(component)].push_back({assembly, component.id});
+          continue;
+        }
         named_[dtarnUppered(dtarnModelNameExtGet(model))].push_back({assembly, component.id});
         if (!places_.contains(model)) assemblies.push_back(model);
         places_[model].push_back({assembly, component.id});
       }
     }
+  }
+
+  // Returns the name of the model that a component shows, such as "BOLT.PRT", if the host hasn't
+  // loaded that model. The host writes a variant from a family table as "long<bolt>".
+  static std::string nameOfUnloaded(const ZemModelitem& component) {
+    int type = 0;
+    char16_t wide[ZEM_MDLNAME_SIZE] = {};
+    if (ZemAsmcompMdlMdlnameGet(&component, &type, wide) != 0) return "";
+    const std::string name = dtarnNarrow(wide);
+    return dtarnUppered(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type));
   }
 
   static int addComponent(const ZemModelitem* feature, int, void* data) {

@@ -664,11 +664,12 @@ TEST_F(States, ReachWhatLiesInLinkedFiles) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
   model("pair.asm", kPair);
-  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"},
+                                      {"id": 42, "model": "wedge.prt", "loaded": false}],
     "combined": [{"id": 1, "name": "ALL", "annotations": {"41/7 note 5": true}}]})");
   settings("adapter/outputLink=1\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
-  EXPECT_THAT(annotations["ALL"], testing::UnorderedElementsAre("41/7 N5", "41/8 N5"));
+  EXPECT_THAT(annotations["ALL"], testing::UnorderedElementsAre("41/7 N5", "41/8 N5", "42 N5"));
 }
 
 // Components that a representation of a sub-assembly hides are left out too, but only in the

@@ -428,7 +428,9 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
   StepNote wanted = {job, step.id};
   {
     const dtarnAdapterMode adapterMode;
-    ZemMdlNoteVisit(job->model->model, dtarnProcessConvertStepNote, nullptr, &wanted);
+    const int status =
+        ZemMdlNoteVisit(job->model->model, dtarnProcessConvertStepNote, nullptr, &wanted);
+    dtarnVisitIsBroken(job->model, "notes of steps", status);  // -1 says that there is a note
   }
   if (!node->shape) {
     dvfAssemblyDelete(node);

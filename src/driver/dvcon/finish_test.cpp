@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "driver/dvcon/options.h"
+#include "driver/dvcon/packages/package_export.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/test_home.h"
@@ -260,6 +261,15 @@ TEST_F(Finish, TheSourcesTravelInAnArchive) {
             "   <contentHolder name=\"nut &amp; bolt\">\n"
             "   </contentHolder>\n"
             "</SynchedContents>\n");
+}
+
+TEST_F(Finish, AModelInTheWayOfTheSourcesIsTheReason) {
+  testHome.write("mine/good.prt", "mine");
+  testHome.write("synced/good.prt", "new");
+  dvconSyncedFilesCopy(testHome.path + "synced/", testHome.path + "mine/", nullptr);
+  EXPECT_TRUE(dpgErrors.jobFailed);
+  EXPECT_THAT(dpgErrorGetReason(), testing::HasSubstr("mine/good.prt is another model and stays"));
+  dpgErrors.jobFailed = false;
 }
 
 // The conversion fails after the source files were collected.

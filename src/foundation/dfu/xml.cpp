@@ -114,6 +114,7 @@ bool readQuoted(dfuFile* file) {
     if (character < 0 || !append(file, character)) return false;
   }
   decodeReferences(file);
+  file->token.isDecoded = true;
   return true;
 }
 
@@ -132,6 +133,7 @@ void trimText(dfuFile* file) {
 // Reads a text between tags, whose first character has already been read. Returns the token's type.
 int32_t readText(dfuFile* file, int first) {
   dfuTokenClear(file);
+  file->token.isDecoded = false;
   int character = first;
   if (character == '"') {
     if (!readQuoted(file)) return fail(file, 2029, "Unexpected end of a text");
@@ -303,7 +305,10 @@ int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
 
 int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readXmlToken(file); }
 
-void dfuXmlTextDecode(dfuFile* file) { decodeReferences(file); }
+void dfuXmlTextDecode(dfuFile* file) {
+  if (!file->token.isDecoded) decodeReferences(file);
+  file->token.isDecoded = true;
+}
 
 const char* dfuXmlTokenName(const dfuFile* file) { return nameOf(file, file->token.id); }
 

@@ -33,7 +33,7 @@ int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords);  // retur
 int32_t dfuXmlTokenRead(dfuFile* file);
 
 // Replaces references such as &amp; in the text of the last token by their characters. The value of
-// an attribute has none left.
+// an attribute has none left, nor has a text in quotes.
 void dfuXmlTextDecode(dfuFile* file);
 
 // Returns the name of the current element or attribute, or "<UNKNOWN>" when it isn't in the table.

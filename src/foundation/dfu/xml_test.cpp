@@ -85,6 +85,20 @@ TEST(dfuXml, Tokens) {
   }
 }
 
+TEST(dfuXml, TextsAreDecodedOnce) {
+  const TestFolder folder;
+  for (const char* text : {"1 &amp;lt; 2", "\"1 &amp;lt; 2\""}) {
+    const std::string path = folder.write("a.xml", "<a>" + std::string(text) + "</a>");
+    dfuFile* file = dfuXmlFileOpen(path.c_str(), nullptr, 0, names);
+    ASSERT_NE(file, nullptr);
+    dfuXmlTokenRead(file);
+    ASSERT_EQ(dfuXmlTokenRead(file), DFU_XML_TEXT);
+    dfuXmlTextDecode(file);
+    EXPECT_STREQ(file->token.text, "1 &lt; 2") << text;
+    dfuFileClose(file);
+  }
+}
+
 TEST(dfuXml, ErrorsNameTheLineAndWhatWasExpected) {
   const TestFolder folder;
   const std::string path = folder.write("a.xml", "<part>\n<a x=\"\n1\">\n");

@@ -13,6 +13,7 @@
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
 
 namespace {
 
@@ -74,7 +75,8 @@ template <class Build>
 char* firstFreeName(Build build) {
   for (int number = 0; number < kTemporaryNames; number++) {
     char* name = build(std::to_string(number));
-    if (!dpgFileExists(name)) return name;
+    // A link that leads nowhere takes its name, too.
+    if (!dpgFileExists(name) && !plat::ExistsAsSpelt(name)) return name;
     free(name);
   }
   return nullptr;

@@ -113,6 +113,8 @@ TEST_F(dpgFileNameTest, TemporaryNamesTakeTheFirstFreeNumber) {
   folder.write("out.0", "");
   folder.write("p0.tmp", "");
   EXPECT_EQ(taken(dpgFileNameCreateTemp((folder.path + "out.kss").c_str())), folder.path + "out.1");
+  std::filesystem::create_symlink("nowhere", folder.path + "link.0");
+  EXPECT_EQ(taken(dpgFileNameCreateTemp((folder.path + "link").c_str())), folder.path + "link.1");
   EXPECT_EQ(taken(dpgFileNameCreateTempFileInDirEx(folder.path.c_str(), "p", "tmp")),
             folder.path + "p1.tmp");
   for (int i = 1; i < 1000; i++) folder.write("out." + std::to_string(i), "");

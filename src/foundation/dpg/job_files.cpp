@@ -68,8 +68,8 @@ void addToList(const std::string& folder, const std::set<std::string>& lines) {
   const int list = openList(folder, O_WRONLY | O_CREAT | O_APPEND);
   if (list < 0) return;
   struct stat info, above;
-  if (fstat(list, &info) == 0 && info.st_uid == geteuid() && stat(folder.c_str(), &above) == 0 &&
-      !(above.st_mode & S_ISVTX)) {
+  if (fstat(list, &info) == 0 && info.st_size == 0 && info.st_uid == geteuid() &&
+      stat(folder.c_str(), &above) == 0 && !(above.st_mode & S_ISVTX)) {
     // In the folder of a team, the jobs of all members add to the list, whatever the umask says.
     fchmod(list, above.st_mode & 0666);
   }

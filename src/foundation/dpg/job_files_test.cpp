@@ -53,4 +53,18 @@ TEST(dpgJobFilesBring, LeavesFilesThatTheWholeTeamCanUse) {
   EXPECT_EQ(list.st_mode & 0777, 0664u) << "jobs of others add their files";
 }
 
+// Somebody can give the list's name to a private file of this user.
+TEST(dpgJobFilesBring, OpensNoPrivateFileToOthers) {
+  const TestFolder folder;
+  const std::string from = folder.write("new/nut.prt", ""), out = folder.path + "out/";
+  const std::string list = folder.write("out/.left_by_jobs", "private");
+  ASSERT_EQ(chmod(out.c_str(), 0777), 0);
+  ASSERT_EQ(chmod(list.c_str(), 0600), 0);
+  std::string inTheWay;
+  EXPECT_TRUE(dpgJobFilesBring(out, {{from, "nut.prt"}}, &inTheWay));
+  struct stat info;
+  ASSERT_EQ(stat(list.c_str(), &info), 0);
+  EXPECT_EQ(info.st_mode & 0777, 0600u);
+}
+
 }  // namespace

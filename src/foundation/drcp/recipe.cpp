@@ -132,8 +132,12 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
   }
 }
 
-bool mergeUser(dregNode* root, const std::string& program, const std::string& path) {
-  const bool isForeign = !foreignFolder.empty() && plat::LiesIn(path, foreignFolder);
+// `installed` is the folder of the installed recipes. These are never foreign, even if a job has come
+// into a folder that contains the installation.
+bool mergeUser(dregNode* root, const std::string& program, const std::string& path,
+               const std::string& installed) {
+  const bool isForeign =
+      !foreignFolder.empty() && plat::LiesIn(path, foreignFolder) && !plat::LiesIn(path, installed);
   const Registry overlay(isForeign ? dregOpenForeign(path.c_str())
                                    : dregOpen(nullptr, path.c_str()));
   if (!overlay) {
@@ -230,7 +234,7 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
                listRecipes(directory).c_str());
       return nullptr;
     }
-    if (!mergeUser(root.get(), program, path)) return nullptr;
+    if (!mergeUser(root.get(), program, path, directory)) return nullptr;
   }
 
   for (const auto& [valuePath, value] : forcedValues) {

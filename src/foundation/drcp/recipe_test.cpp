@@ -287,6 +287,24 @@ TEST_F(drcpTest, NamesAreFilteredSplitAndCollected) {
   EXPECT_EQ(folder.read("conv.ksr"), text + "filter/NEW=1\n");
 }
 
+TEST_F(drcpTest, AnInstalledRecipeIsTrustedBelowTheFolderOfAJob) {
+  for (const char* name : {"user.rcp", "jobs/user.rcp"}) {
+    folder.write(name, "file=*-rcp\nver=*\nadapter/copyrightFile=/text\n");
+  }
+  const std::string installed = folder.path + "installed";
+  std::filesystem::create_directory(installed);
+  for (const char* name : {"conv.ksr", "user.rcp"}) {
+    std::filesystem::rename(folder.path + name, installed + "/" + name);
+  }
+  setenv("KSTEL_CONV_RECIPE", installed.c_str(), 1);
+  drcpForeignFolderSet(folder.path);
+  const std::string sent = folder.path + "jobs/user.rcp";
+  const Recipe own = open("user.rcp"), foreign = open(sent.c_str());
+  drcpForeignFolderSet("");
+  EXPECT_STREQ(drcpFileGetString(own->adapter, "copyrightFile", ""), "/text");
+  EXPECT_STREQ(drcpFileGetString(foreign->adapter, "copyrightFile", ""), "");
+}
+
 TEST_F(drcpTest, PathsAreSplitAndCollected) {
   const std::string text = kDefault + "adapter/addSplit=1\nsplit/Metal/Steel=hard/grey\n";
   folder.write("conv.ksr", text);

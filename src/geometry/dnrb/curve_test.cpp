@@ -45,6 +45,7 @@ TEST(dnrbCurve, TakesKnotsThatMakeACurve) {
       {"cut to its domain", 3, {0, 1, 2, 3, 4, 5}, 3, 0, {2, 2, 2, 3, 3, 3}},
       {"cut at one end", 3, {0, 0, 0, 1, 2, 3, 4}, 4, 0, {0, 0, 0, 1, 2, 2, 2}},
       {"a knot too often at the start", 3, {0, 0, 0, 0, 1, 2, 3}, 4, 0, {0, 0, 0, 1, 1, 1}},
+      {"a knot too often at both ends", 3, {0, 0, 0, 0, 1, 1, 1, 1}, 5, 0, {0, 0, 0, 1, 1, 1}},
       {"falling", 3, {0, 0, 0, 0.5, 0.4, 1, 1, 1}, 5, 8002, {}},
       {"all equal", 2, {1, 1, 1, 1}, 2, 8001, {}},
       {"no domain", 3, {0, 1, 1, 1, 1, 2}, 3, 8003, {}},

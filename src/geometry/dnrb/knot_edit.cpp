@@ -28,7 +28,10 @@ dnrbKnotState dnrbKnotVectorRepair(dnrbKnotVector* vector) {
     if (!(knots[i - 1] - knots[i] < kRounding * range)) return dnrbKnotState::Falling;
     knots[i] = knots[i - 1];
   }
-  const bool clamped = knots[order - 1] == knots[0] && knots[last - order + 1] == knots[last];
+  // A knot that occurs more than `order` times at an end leaves a control point without effect,
+  // and the curve ends at another one. Such knots count as unclamped, so the point is cut off.
+  const bool clamped = knots[order - 1] == knots[0] && knots[order] != knots[0] &&
+                       knots[last - order + 1] == knots[last] && knots[last - order] != knots[last];
   return clamped ? dnrbKnotState::Clamped : dnrbKnotState::Unclamped;
 }
 

@@ -27,7 +27,13 @@ TEST(dnrbSurface, TakesKnotsThatMakeASurface) {
     List expectedU;
   } cases[] = {
       {"clamped", good, good, 3, 0, good},
-      {"rounding is ironed out", {0, 0, 0, 1, 0.999999, 1, 1}, good, 4, 0, {0, 0, 0, 1, 1, 1, 1}},
+      {"rounding is ironed out",
+       {0, 0, 0, 0.5, 0.499999, 1, 1, 1},
+       good,
+       5,
+       0,
+       {0, 0, 0, 0.5, 0.5, 1, 1, 1}},
+      {"a knot too often at the end", {0, 0, 0, 1, 0.999999, 1, 1}, good, 4, 0, good},
       {"cut to its domain", {0, 1, 2, 3, 4, 5}, good, 3, 0, {2, 2, 2, 3, 3, 3}},
       {"u falls", {0, 0, 0, 0.5, 0.4, 1, 1}, good, 4, 8008, {}},
       {"u is empty, whatever v is", List(6), List(6), 3, 8007, {}},

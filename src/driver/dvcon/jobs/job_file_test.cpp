@@ -303,6 +303,22 @@ TEST_F(JobFile, ARecipeInAnArchiveChoosesNoPrograms) {
   EXPECT_EQ(settings(), "2/sent") << "when the user himself chooses it";
 }
 
+TEST_F(JobFile, ARecipeInAnArchiveDoesNotPassForTheUsersOwn) {
+  const std::string archive = folder_ + "1.zip";
+  const std::string recipe = testHome.write("jobs/a.rcp", "file=*-rcp\nver=5\n");
+  testHome.write("sent/a.rcp", "file=*-rcp\nver=5\nadapter/externalProcessPost=/sent\n");
+  testHome.write("sent/1.paj", "<publish><input filename=\"a.prt\" /></publish>");
+  ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
+  dvconRunState.recipeName = recipe;
+  dvconRequestTexts request;
+  ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+  drcpFile* opened = drcpFileOpen("tarn2ks", request.recipe.c_str());
+  ASSERT_TRUE(opened);
+  EXPECT_STREQ(drcpFileGetString(opened->adapter, "externalProcessPost", ""), "");
+  drcpFileClose(opened);
+  dvconChildCompleteCommand(-1);
+}
+
 TEST_F(JobFile, ALargeOneIsRefused) {
   const std::string job =
       "<publish><input filename=\"a.prt\" />" + std::string(DFU_LONGEST_TEXT, ' ') + "</publish>";

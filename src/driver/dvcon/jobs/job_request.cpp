@@ -144,7 +144,8 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
   }
 
   const std::string jobFolder = folderOf(job.file);
-  if (!job.archive.empty() && run.recipeName != job.recipeBefore) {
+  // The recipe that the user has chosen can be replaced by one in the archive until the job is over.
+  if (!job.archive.empty() && (run.recipeName != job.recipeBefore || job.bringsRecipe)) {
     const std::string unpackedIn = folderOf(job.archive);
     drcpForeignFolderSet(unpackedIn.empty() ? "./" : unpackedIn);
   }

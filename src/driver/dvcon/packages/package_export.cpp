@@ -105,12 +105,12 @@ bool packExport(const std::string& folder, const std::string& archive,
 bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& models) {
   std::string inTheWay;
   if (dpgTemporaryIsOwn(folder) && dpgJobFilesBring(folder, models, &inTheWay)) return true;
-  dpgErrors.jobFailed = true;
   if (!inTheWay.empty()) {
     dpgError(13062, 1,
              "%s is another model and stays: \"sourceOutputPath\" needs a folder without it\n",
              inTheWay.c_str());
   }
+  dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
   return false;
 }
 

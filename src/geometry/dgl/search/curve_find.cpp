@@ -123,9 +123,9 @@ class NurbSearch {
 
   double run() const {
     if (guess_) return descend(guess_);
-    const double t = descend(nullptr);
-    if (distance(t) <= precision_ * precision_) return t;
-    return dglSearchRange(
+    const double t = descend(nullptr), nearest = distance(t);
+    if (nearest <= precision_ * precision_) return t;
+    const double other = dglSearchRange(
         curve_->range, dglCurveCountSamples(curve_), precision_,
         [this](double t) {
           double p[3] = {};
@@ -133,6 +133,7 @@ class NurbSearch {
           return dglSearchSample{found ? length(point_ - p) : kInfinity, p, p};
         },
         [this](double start) { return descend(&start); });
+    return distance(other) < nearest ? other : t;
   }
 
  private:

@@ -64,6 +64,16 @@ TEST(Find, NoSampleOfACurveIsNearer) {
   }
 }
 
+// Two straight lines with uneven weights. Equal steps of the parameter are uneven in space, and a
+// search from them only finds the foot on the first line, which is 2% further away.
+TEST(Find, KeepsTheNearestPlaceOfAnUnevenCurve) {
+  const double knots[] = {0, 0, 1, 2, 2};
+  const double points[][4] = {{0, -0.14, 0, 0.2}, {0.06, -0.06, 0, 0.2}, {1.8, 1.2, 0, 3}};
+  const ExactCurve curve(dglCurveCreateNurb(dnrbCurveCreate(2, 5, knots, 3, points, 1, DNRB_OPEN)));
+  const FoundOnCurve found = find(curve.get(), {-0.4, 0.2, 0});
+  expectNear(found.point, {0.3 + 2.1 / 29, -0.3 + 4.9 / 29, 0}, 1e-4);
+}
+
 TEST(Find, RoundTripsOnEveryKindOfSurface) {
   constexpr int kSurfaces = 200, kPoints = 50;
   for (const dglSurfaceType type : kSurfaceTypes) {

@@ -70,6 +70,22 @@ TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
   EXPECT_EQ(std::distance(fs::recursive_directory_iterator(folder.path), {}), 4);
 }
 
+TEST(dvfFileMoveOutputs, AFailedMoveGivesEarlierCompanionsBack) {
+  const TestFolder folder;
+  folder.write("frame.mat", "old");
+  journal::JobFolder job(folder.path);
+  const auto write = [&](dvfOutputKind kind, const std::string& name) {
+    const std::string path = folder.path + name;
+    std::ofstream(job.add({.kind = kind, .name = name, .path = path, .root = ""})) << "new";
+  };
+  write(DVF_OUTPUT_FILE_COMPANION, "frame.mat");
+  write(DVF_OUTPUT_FILE_STRUCTURE, "frame.vdi");
+  ASSERT_TRUE(job.prepare());
+  fs::create_directory(folder.path + "frame.vdi");
+  EXPECT_FALSE(job.move());
+  EXPECT_EQ(folder.read("frame.mat"), "old");
+}
+
 // Scenes have different shape files from the viewer's, so neither replaces those of the other.
 TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   const dvfWriterTable table = dvfWriters;

@@ -33,7 +33,8 @@ void TakenNames::open(const std::string& path, int seconds) {
     }
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     struct stat above;
-    if (info.st_uid == geteuid() && stat(folder.c_str(), &above) == 0) {
+    const bool isNew = info.st_size == 0 && info.st_nlink == 1;  // else it can be a private file
+    if (isNew && info.st_uid == geteuid() && stat(folder.c_str(), &above) == 0) {
       // Whoever may write in the folder takes his names here, too, whatever the umask says.
       fchmod(descriptor, above.st_mode & 0666);
     }

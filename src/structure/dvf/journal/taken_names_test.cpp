@@ -41,6 +41,29 @@ TEST(TakenNames, AreForAllWhoMayWriteInTheFolder) {
   EXPECT_EQ(info.st_mode & 0777, 0664u);
 }
 
+// Somebody can give the name to a private file of this user.
+TEST(TakenNames, OpenNoPrivateFileToOthers) {
+  const TestFolder folder;
+  std::filesystem::permissions(folder.path, std::filesystem::perms(0777));
+  const std::string keys = folder.write("keys", "private");
+  chmod(keys.c_str(), 0600);
+  for (const bool isLink : {true, false}) {
+    SCOPED_TRACE(isLink ? "a hard link" : "the file itself");
+    if (isLink) {
+      std::filesystem::create_hard_link(keys, folder.path + "names");
+    } else {
+      std::filesystem::rename(keys, folder.path + "names");
+    }
+    struct stat info;
+    journal::TakenNames names;
+    names.open(folder.path + "names");
+    ASSERT_EQ(stat((folder.path + "names").c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, 0600u);
+    names.close();
+    std::filesystem::remove(folder.path + "names");
+  }
+}
+
 TEST(TakenNames, StandInNoPipe) {
   const TestFolder folder;
   const std::string path = folder.path + "names";

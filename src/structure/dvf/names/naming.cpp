@@ -130,6 +130,8 @@ dvfOutputPlace choosePlace(dvfFile* file, const dvfSource* source, const char* d
     const dpgOwned<char> folder(dvfFileCreateOutputSubDirectory(
         file, place.name.c_str(), isRepository && isThere, directory));
     place.subDirectory = dpgEmptyIfNull(folder.get());
+    // Without a folder of its own, the result would replace that of another job.
+    dpgErrors.jobFailed |= isRepository && isThere && !folder;
   };
   if (host) {
     place = dvfOutputPlaceOf(host);
