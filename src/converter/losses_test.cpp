@@ -61,6 +61,7 @@ TEST_F(Losses, AreNamedOnce) {
         {"ZemDtlattachGet", "Symbol 1 is missing, as it can't be converted\n"},
         {"ZemGtolAttachTypeGet", "ZemGtolAttachTypeGet failed for gtol 1 "},
         {"ZemNoteAttachLeadersGet", "Leaders of Note 1 are missing "},
+        {"ZemNoteAttachPlaneGet", "The plane of Note 2 "},
         {"ZemDtlentityDataGet", "Failed to retrieve entity data", 4},
         {"ZemDtlentitydataCurveGet", "ZemDtlentitydataCurveGet failed", 4},
         // The message appears twice because the surface finish also has a symbol with the id 1.

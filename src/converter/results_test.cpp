@@ -374,6 +374,22 @@ TEST_F(Results, AModelWithStatesKeepsItsNamesToo) {
   EXPECT_TRUE(written() == before);
 }
 
+// A representation can show a sub-assembly in one of its own, even with one model in memory.
+TEST_F(Results, RepresentationsReachIntoSubAssemblies) {
+  folder_.write("models/pair.asm", R"({
+    "components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "pin.prt"}],
+    "representations": [{"id": 5, "name": "HALF", "rules": {"8": "exclude"}}]})");
+  folder_.write("models/top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "HALF"}}}]})");
+  for (const char* mode : {"1", "2"}) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/conversionMode " + std::string(mode)), 0)
+        << log_;
+    EXPECT_THAT(written().at("top.ksa"), HasSubstr("<component id=\"8\">\n"
+                                                   "          <visible self=\"false\""));
+  }
+}
+
 TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
   const struct {
     const char* options;

@@ -120,7 +120,12 @@ class NoteConverter {
   // ---- The markup
 
   bool createMarkup() {
-    hasPlane_ = ZemNoteAttachPlaneGet(placement_.data, &plane_) == 0 && plane_.id >= 0;
+    int status = ZemNoteAttachPlaneGet(placement_.data, &plane_);
+    hasPlane_ = status == 0 && plane_.id >= 0;
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+      dpgWarning(1, "The plane of Note %d isn't known, so the note counts as floating (err = %d)\n",
+                 note_->id, status);
+    }
     if (!hasPlane_) {
       if (!(job_->annotationFlags & DTARN_FLOAT_NOTE)) return false;
       char16_t name[ZEM_NAME_SIZE] = {};
@@ -134,7 +139,7 @@ class NoteConverter {
       return true;
     }
     dtarnOwnedTextStyle style;
-    const int status = ZemNoteTextStyleGet(note_, &style.data);
+    status = ZemNoteTextStyleGet(note_, &style.data);
     if (status != 0) {
       style.data = nullptr;
       if (status != ZEM_TK_E_NOT_FOUND) {

@@ -224,6 +224,29 @@ TEST_F(TexturePictures, MayBelongToAComponent) {
   dvfWriters = writers;
 }
 
+// A job for one level of a product leaves the components to other jobs, so it stores only a colour.
+TEST_F(TexturePictures, BringNoComponentIntoAJobForOneLevel) {
+  folder.write("models/oak.gif", gif(1));
+  model("block.prt", R"({"solids": [{"id": 10, "box": [60, 30, 10]}]})");
+  model("pair.asm", R"({"components": [{"id": 1, "model": "block.prt"}]})");
+  const std::string component = R"({"components": [{"id": 40, "model": "pair.asm", )";
+  const std::string textured = component + R"("appearance": {"colour": [1, 0, 0],
+    "texture": {"repeat": [20, 20], "file": "oak.gif"}}}]})";
+  const std::string painted = component + R"("colour": [1, 0, 0]}],
+    "overrides": [{"on": "40/1 face 10", "colour": [0, 1, 0]}]})";
+  for (const std::string& top : {textured, painted}) {
+    model("top.asm", top);
+    for (const bool isOld : {false, true}) {
+      SCOPED_TRACE(top + (isOld ? " old" : ""));
+      recipe(std::string("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n") +
+             (isOld ? "adapter/outputKStel=950\n" : ""));
+      EXPECT_EQ(convert("top.asm", 1), 0) << messages_;
+      EXPECT_THAT(nodes, testing::ElementsAre(testing::StartsWith("40 PAIR")));
+      EXPECT_THAT(isOld ? colours : overrides, testing::Contains("40 red"));
+    }
+  }
+}
+
 // Files that are already in the output folder may belong to another product.
 TEST_F(TexturePictures, ReplaceNoOtherPicture) {
   std::filesystem::remove_all(folder.path + "output");

@@ -1,5 +1,7 @@
 // Tests how models are loaded into the host's session.
 
+#include <sys/stat.h>
+
 #include "converter/test_host.h"
 
 using testing::ElementsAre;
@@ -34,6 +36,13 @@ TEST_F(Loading, TakesTheRepresentationThatTheJobNames) {
     EXPECT_THAT(files("out"), SizeIs(c.shapes == 0 ? 0 : c.shapes + 1));
     if (c.shapes == 0) { EXPECT_THAT(errors_, HasSubstr("simp-rep NONE")); }
   }
+}
+
+TEST_F(Loading, DoesNotWaitForAPipe) {
+  std::filesystem::remove(at("models/lid.prt"));
+  ASSERT_EQ(mkfifo(at("models/lid.prt").c_str(), 0600), 0);
+  EXPECT_EQ(convert("frame.asm"), 1);
+  EXPECT_THAT(errors_, HasSubstr("lid.prt: can't be opened"));
 }
 
 // Minimum-memory mode must give the same result as the ordinary mode.

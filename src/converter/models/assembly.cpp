@@ -358,9 +358,12 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
     child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
   }
   if (!writesOwn || !child->componentAppearance) return;
+  // A job can be limited to some levels of the product. It leaves what lies below them to other
+  // jobs, so it has no triangles of this component.
+  const bool isOfOtherJob = dvconLevelGet() == dvconSingleLevelDepthGet();
   // Only the triangles can say where a texture lies, so they aren't shared with other components. A
   // colour of the node would cover the texture.
-  if (child->componentAppearance->placement.projection != 0) {
+  if (!isOfOtherJob && child->componentAppearance->placement.projection != 0) {
     if (shared) child->mode = DTARN_MODE_INLINE;
     return;
   }
@@ -369,7 +372,7 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
   const bool hasPaintedFaces =
       std::any_of(child->looksBelow.begin(), child->looksBelow.end(),
                   [](const dtarnLookBelow& below) { return below.faceId != -1; });
-  if (hasPaintedFaces && job->file->outputLevel < DVF_LEVEL_ED_V3A) {
+  if (!isOfOtherJob && hasPaintedFaces && job->file->outputLevel < DVF_LEVEL_ED_V3A) {
     child->mode = DTARN_MODE_INLINE;
     return;
   }

@@ -503,6 +503,10 @@ TEST_F(Content, InheritedModelsBringTheirDatums) {
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(messages_, HasSubstr("Failed to get nested Inheritance Feature transform"));
   EXPECT_THAT(things, Contains("F30_F20_X61 (20 15 0) (0 0 10)"));
+
+  fail("ZemVariantfeatMdlGet", ZEM_TK_OUT_OF_MEMORY);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("datums that feature 30 of PART.PRT inherits are missing"));
 }
 
 // ---- Quilts

@@ -148,7 +148,12 @@ void convertInherited(dtarnFile* job, dtarnInheritance* inheritance) {
 void dtarnFileRememberInheritance(dtarnFile* job, const ZemFeature* feature) {
   dtarnModel* model = job->model;
   ZemMdl inherited = nullptr;
-  if (ZemVariantfeatMdlGet(feature, &inherited) != 0 || !inherited) return;
+  const int status = ZemVariantfeatMdlGet(feature, &inherited);
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "Annotations and datums that feature %d of %s inherits are missing (err = %d)\n",
+               feature->id, model->fileName.c_str(), status);
+  }
+  if (status != 0 || !inherited) return;
   if (chainOf(model->variant).size() >= kMaxDepth) {
     dpgWarning(1, "More than 10 levels of Inheritance not handled currently\n");
     return;

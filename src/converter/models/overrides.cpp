@@ -10,6 +10,8 @@
 #include "converter/entry/file.h"
 #include "converter/models/face.h"
 #include "converter/models/passes.h"
+#include "driver/dvcon/command.h"
+#include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
@@ -73,9 +75,11 @@ bool isTextured(const dtarnItemAppearancePtr& look) {
 }
 
 // Returns the look that the assembly gives one of its components, if that has a texture, else null.
+// Also returns null if the job is limited to some levels of the product and leaves the component to
+// another job, because then there are no triangles for the texture.
 dtarnItemAppearancePtr getTexturedLook(dtarnFile* job, int32_t componentId) {
   ZemModelitem item = {};
-  if (!job->textureFlags ||
+  if (!job->textureFlags || dvconLevelGet() == dvconSingleLevelDepthGet() ||
       ZemModelitemInit(job->model->model, componentId, ZEM_ITEM_PART, &item) != 0) {
     return nullptr;
   }

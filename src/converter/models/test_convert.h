@@ -113,16 +113,17 @@ class ConvertTest : public testing::Test {
   static inline bool shapeNeedsTooMuch = false;
   static inline bool structureNeedsTooMuch = false;
 
-  // Converts a model and returns the number of failed jobs.
-  int convert(const std::string& name) {
+  // Converts a model and returns the number of failed jobs. Only so many `levels` of an assembly
+  // are converted, or all with -1.
+  int convert(const std::string& name, int levels = -1) {
     forget();
     dvconReset();
     std::string program = "tarn2ks", output = "-p" + folder.path + "output",
-                file = folder.path + "models/" + name;
-    char* arguments[] = {program.data(), output.data(), file.data(), nullptr};
+                depth = "-d" + std::to_string(levels), file = folder.path + "models/" + name;
+    char* arguments[] = {program.data(), output.data(), depth.data(), file.data(), nullptr};
     testing::internal::CaptureStderr();
     testing::internal::CaptureStdout();
-    const int failures = dvconMain(3, arguments, dtarnFileConvertStart, dtarnFileConvertComplete);
+    const int failures = dvconMain(4, arguments, dtarnFileConvertStart, dtarnFileConvertComplete);
     messages_ = testing::internal::GetCapturedStdout() + testing::internal::GetCapturedStderr();
     return failures;
   }

@@ -1,7 +1,9 @@
 // Creates NURB curves: arcs, lines, curves through given points, and curves with given control
 // points.
 //
-// Each function returns a new curve, or null after it has reported an error. Angles are in radians.
+// Each function returns a new curve, or null after it has reported an error. But when no curve
+// passes through the given points, as when two successive ones are the same, it returns null
+// without a report. Angles are in radians.
 #pragma once
 
 #include <cstdint>

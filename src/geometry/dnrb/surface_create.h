@@ -25,7 +25,8 @@ dnrbSurface* dnrbSurfaceCreateRuled(const dnrbCurve* const curves[2]);
 dnrbSurface* dnrbSurfaceCreateRuledAlongU(const dnrbCurve* const curves[2]);  // curves along v
 
 // Creates a surface through curves that run along u and have the same order and number of control
-// points. Writes the v of each curve to `vParameters`.
+// points. Writes the v of each curve to `vParameters`. When there is no such surface, as when two
+// successive curves are the same, returns null without a report.
 dnrbSurface* dnrbSurfaceCreateFromCurves(int32_t orderV, int32_t curveCount,
                                          const dnrbCurve* const* curves, double* vParameters);
 

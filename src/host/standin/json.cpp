@@ -7,6 +7,8 @@
 #include <stdexcept>
 #include <vector>
 
+#include "platform/plat/file.h"
+
 using nlohmann::json;
 
 namespace host {
@@ -38,8 +40,9 @@ json parseWithKeysOnce(const std::string& text) {
 }  // namespace
 
 json readJson(const std::string& file) {
-  std::ifstream stream(file, std::ios::binary);
-  if (!stream) throw std::runtime_error(file + ": can't be opened");
+  std::ifstream stream;
+  if (plat::IsRegular(file.c_str())) stream.open(file, std::ios::binary);  // a pipe may never end
+  if (!stream.is_open()) throw std::runtime_error(file + ": can't be opened");
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
     return parseWithKeysOnce(text);

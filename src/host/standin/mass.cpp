@@ -126,8 +126,8 @@ const Mass& massOf(Model* model, FileMasses* files) {
   for (const Feature& feature : model->features) {
     const Component* component = feature.component.get();
     if (!component || feature.status == ZEM_FEAT_SUPPRESSED) continue;
-    // Bulk items have no shape, and unplaced components are no part of the product yet. Both need no
-    // file.
+    // Bulk items have no shape, and unplaced components are no part of the product yet. Both need
+    // no file.
     if (component->isBulk || !component->isPlaced) continue;
     const Mass& part =
         component->model ? massOf(component->model, files) : massOfFile(*model, *component, files);

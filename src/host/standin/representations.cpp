@@ -61,6 +61,22 @@ const Representation* find(const ZemSimprep* simprep) {
   return findById(modelOf(simprep->owner)->record<States>().representations, simprep->id);
 }
 
+const Representation* findRepresentation(Model& model, const std::string& name) {
+  if (name == masterRepresentation().name) return &masterRepresentation();
+  return findByName(model.record<States>().representations, name);
+}
+
+// Returns null after a message when the file can't be read.
+std::unique_ptr<Model> readUnloaded(const Model& assembly, const Component& component) {
+  try {
+    return readShown(assembly, component);
+  } catch (const std::exception& e) {
+    fprintf(stderr, "host: a representation of %s is unknown\n  %s\n", component.file.c_str(),
+            e.what());
+    return nullptr;
+  }
+}
+
 ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* model) {
   ZemSimprepSubstitution substitution = {
       ZEM_SUBSTITUTE_COMPONENT, {ZEM_ITEM_SIMPREP, kMaster, nullptr}, nullptr};
@@ -72,10 +88,13 @@ ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* mod
   }
   const Component* component = componentAt(*model, rule.path);
   Model* owner = component ? component->model : nullptr;
-  substitution.type = owner && owner->type == ZEM_MDL_ASSEMBLY ? ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP
+  // A component that isn't in memory has a rule like any other. Its file tells the id.
+  const std::unique_ptr<Model> unloaded =
+      component && !owner ? readUnloaded(*model, *component) : nullptr;
+  Model* shown = owner ? owner : unloaded.get();
+  substitution.type = shown && shown->type == ZEM_MDL_ASSEMBLY ? ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP
                                                                : ZEM_SUBSTITUTE_PART_SIMPREP;
-  const Representation* other =
-      component ? findRepresentation(*component, rule.representation) : nullptr;
+  const Representation* other = shown ? findRepresentation(*shown, rule.representation) : nullptr;
   if (!other && owner) {  // the representation contains itself, which a model file may say
     other = findByName(model->record<States>().representations, rule.representation);
     owner = model;
@@ -216,9 +235,7 @@ void host::readRepresentations(JsonObject& json, Model* model) {
 
 const Representation* host::findRepresentation(const Component& component,
                                                const std::string& name) {
-  if (!component.model) return nullptr;
-  if (name == masterRepresentation().name) return &masterRepresentation();
-  return findByName(component.model->record<States>().representations, name);
+  return component.model ? ::findRepresentation(*component.model, name) : nullptr;
 }
 
 namespace serve {
@@ -332,11 +349,17 @@ int ZemGeomSimprepRetrieve(const char16_t* name, ZemMdl* model) {
   return ZemMdlnameRetrieve(name, ZEM_MDL_ASSEMBLY, model);
 }
 
-int ZemSimprepSubstitutionNameGet(const ZemSimprep*, const ZemSimprepdataItem* item,
+int ZemSimprepSubstitutionNameGet(const ZemSimprep* simprep, const ZemSimprepdataItem* item,
                                   char16_t* name) {
-  const ZemSimprep& other = item->action.substitution.simprep;
-  const Representation* found = other.owner ? find(&other) : nullptr;
-  return found ? copyText(found->name, name, ZEM_NAME_SIZE) : ZEM_TK_E_NOT_FOUND;
+  const Representation* around = simprep->owner ? find(simprep) : nullptr;
+  if (!around) return ZEM_TK_E_NOT_FOUND;
+  for (const RepresentationRule& rule : around->rules) {
+    if (std::equal(rule.path.begin(), rule.path.end(), item->path, item->path + item->pathLength) &&
+        !rule.representation.empty()) {
+      return copyText(rule.representation, name, ZEM_NAME_SIZE);
+    }
+  }
+  return ZEM_TK_E_NOT_FOUND;
 }
 
 int ZemSimprepMdlnameRetrieve(const char16_t* name, int type, int, const char16_t* simprepName,

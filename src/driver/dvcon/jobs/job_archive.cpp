@@ -10,12 +10,15 @@
 #include "driver/dvcon/jobs/job_file.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dfu/zip.h"
+#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/trees.h"
 #include "structure/dvf/names/directory_list.h"
 
 namespace {
@@ -106,6 +109,14 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
   dvconRunState.job.thumbnailOrder = file;
 }
 
+// Returns true when a file lies among the recipes or programs of the installation. An archive that
+// lies in a folder above could replace them, and so start programs of its own.
+bool isInstalled(const std::string& file) {
+  const dpgOwned<char> root(dpgRootDirectoryGet());
+  return root && (plat::LiesIn(file, std::string(root.get()) + "/recipe") ||
+                  plat::LiesIn(file, std::string(root.get()) + "/bin"));
+}
+
 }  // namespace
 
 bool dvconJobFileIsTooLarge(const std::string& jobFile) {
@@ -130,11 +141,14 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
     return nameHas(file, kJobFile) && dvconJobFileIsTooLarge(file);
   };
   // If the archive couldn't be unpacked completely, for example because the disk is full, or
-  // contains a job file that is too large, all its files are removed.
-  if (!isWhole || std::any_of(files.begin(), files.end(), isTooLarge)) {
+  // contains a job file that is too large or a part of the installation, all its files are removed.
+  if (!isWhole || std::any_of(files.begin(), files.end(), isTooLarge) ||
+      std::any_of(files.begin(), files.end(), isInstalled)) {
     for (const std::string& file : files) {
       if (isTooLarge(file)) {
         dpgError(13035, 1, "Job file %s is too large\n", file.c_str());
+      } else if (isInstalled(file)) {
+        dpgError(13049, 1, "It would replace %s of the installation\n", file.c_str());
       } else if (nameHas(file, kJobFile)) {
         dvconPasswordFileMask(file);
       }

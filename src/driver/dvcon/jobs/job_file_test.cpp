@@ -264,6 +264,21 @@ TEST_F(JobFile, NoLinkOfAnotherUserGetsAFileIntoTheResult) {
   }
 }
 
+// The archive lies in a folder that contains the installation.
+TEST_F(JobFile, AnArchiveChangesNoInstallation) {
+  testHome.write("recipe/tarn2ks.ksr", "installed");
+  testHome.write("sent/recipe/tarn2ks.ksr", "sent");
+  testHome.write("sent/1.paj", "<publish><input filename=\"a.prt\" /></publish>");
+  const std::string archive = testHome.path + "1.zip";
+  ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
+  dvconRequestTexts request;
+  EXPECT_FALSE(dvconJobRequestRead(archive, false, &request));
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("recipe/tarn2ks.ksr of the installation"));
+  dvconChildCompleteCommand(-1);
+  EXPECT_EQ(testHome.read("recipe/tarn2ks.ksr"), "installed");
+  EXPECT_FALSE(testHome.has("1.paj"));
+}
+
 TEST_F(JobFile, AnArchiveThatCannotBeUsedTakesNobodysFiles) {
   testHome.write("jobs/A.prt", "somebody's own");
   const std::string twice = testHome.write("sent/a.prt", "{}");
