@@ -11,6 +11,7 @@
 #include "converter/drawings/pdf.h"
 #include "converter/drawings/plot.h"
 #include "converter/drawings/sheet_file.h"
+#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -53,7 +54,7 @@ int addContents(const ZemModelitem* feature, int, void* data) {
   return dtarnVisitAnswer([=] {
     int type = 0;
     ZemMdl model = nullptr;
-    if (ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_COMPONENT &&
+    if (ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type) &&
         ZemAsmcompMdlGet(feature, &model) == 0 && model &&
         static_cast<std::unordered_set<ZemMdl>*>(data)->insert(model).second) {
       ZemSolidFeatVisit(model, addContents, nullptr, data);

@@ -9,6 +9,11 @@ struct dtarnFile;
 struct dtarnModel;
 struct dvfAssembly;
 
+// Returns whether a feature of this type (ZEM_FEAT_...) is a component of an assembly.
+inline bool dtarnFeatureIsComponent(int type) {
+  return type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2;
+}
+
 // Converts the job's current model, and loads it before if necessary. It is called for the job's
 // own model and then for each component. Returns 1 on success, also if there was nothing left to
 // convert, and 0 on failure.

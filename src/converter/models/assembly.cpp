@@ -105,7 +105,7 @@ bool isComponent(dtarnFile* job, const ZemModelitem* feature) {
              feature->id, job->model->fileName.c_str());
     return false;
   }
-  return type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2;
+  return dtarnFeatureIsComponent(type);
 }
 
 bool isSubstitute(const ZemModelitem* feature) {

@@ -21,9 +21,11 @@ bool dtarnRunPasses(dtarnFile* job, dtarnStage stage);
 // prints a warning that the items are missing, but only once for each model.
 bool dtarnVisitIsBroken(dtarnModel* model, const char* items, int status);
 
-// Does the same, but itself reports a general error, with the name of the `function`, and lets the
-// conversion of the whole model fail: no further step runs. Without `items` the caller must report
-// other failures.
+// Must be called with the `status` of a host function that visits all items of a model. If it is a
+// general error (-1), reports it with the name of the `function` and returns true. The whole model
+// then counts as failed, so no further step of its conversion runs. Returns false for any other
+// status. If that one is a failure, too, prints a warning that the `items`, such as "notes", are
+// missing. Without `items`, the caller must report such a failure.
 bool dtarnVisitFailed(dtarnModel* model, const char* function, int status,
                       const char* items = nullptr);
 

@@ -606,8 +606,8 @@ int findConcerned(const ZemFeature* feature, int, void*) {
   return dtarnVisitAnswer([feature] {
     int type = 0;
     ZemMdl model = nullptr;
-    const bool isComponent = ZemFeatureTypeGet(feature, &type) == 0 &&
-                             (type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2);
+    const bool isComponent =
+        ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type);
     return !isComponent || ZemAsmcompMdlGet(feature, &model) != 0 || !dtarnDplConcerns(model);
   });
 }

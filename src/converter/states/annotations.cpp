@@ -16,6 +16,7 @@
 #include "converter/client/host_array.h"
 #include "converter/client/visit_action.h"
 #include "converter/entry/annotation.h"
+#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -116,8 +117,7 @@ class Occurrences {
   static int addComponent(const ZemModelitem* feature, int, void* data) {
     return dtarnVisitAnswer([=] {
       int type = 0, status = 0;
-      if (ZemFeatureTypeGet(feature, &type) == 0 &&
-          (type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2) &&
+      if (ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type) &&
           ZemFeatureStatusGet(feature, &status) == 0 &&
           (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED)) {
         static_cast<std::vector<ZemModelitem>*>(data)->push_back(*feature);

@@ -148,8 +148,8 @@ extern dvconRun dvconRunState;
 void dvconRunStop();
 
 // Notes that a request that the current job has asked for has failed. The job goes on, so that the
-// errors of its other parts are reported, too, but it will fail. The parent process is then told
-// the last error before the first call of this function.
+// errors of its other parts are reported, too, but it will fail. The log and the parent process are
+// then told why the first of these requests failed, whatever was reported after it.
 void dvconPartFail();
 
 // Begins a log for the current job, unless it has one. Only with option "vs" does each job get a
