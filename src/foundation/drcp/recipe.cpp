@@ -39,10 +39,32 @@ struct CloseRegistry {
 };
 using Registry = std::unique_ptr<dregNode, CloseRegistry>;
 
+// Removes all settings that a recipe (settings file) from a foreign source must not make: those
+// that name or choose a file, folder or program, and unknown ones. The recipe beside a model is
+// such a source. `place` is the path of `node`, and `overlay` the name of the recipe for warnings.
+void keepHarmlessSettings(dregNode* node, const std::string& place, const char* overlay) {
+  dregValue* next = nullptr;
+  for (dregValue* value = node->firstValue; value; value = next) {
+    next = value->next;
+    const std::string path = place + value->name;
+    const drcpSetting* setting = drcpSettingFind(path.c_str());
+    if (setting && setting->kind < DRCP_FILE) continue;
+    if (setting) {
+      dpgWarning(1, "Ignoring \"%s\" of [%s]: a recipe beside a model can't set it\n",
+                 setting->name, overlay);
+    }
+    dregValueDelete(value);
+  }
+  for (dregNode* child = node->firstChild; child; child = child->next) {
+    keepHarmlessSettings(child, place + child->name + "/", overlay);
+  }
+}
+
 // Checks the settings `contents` of the recipe (settings file) `path`, and merges them over those
-// in `root`.
-void layOver(dregNode* root, dregNode* contents, const std::string& path) {
+// in `root`. If the recipe is foreign, only its harmless settings count.
+void layOver(dregNode* root, dregNode* contents, const std::string& path, bool isForeign = false) {
   drcpSettingsCheck(contents, root, path);
+  if (isForeign) keepHarmlessSettings(contents, "", path.c_str());
   idregNodeMerge(root, contents);
 }
 
@@ -111,27 +133,6 @@ bool mergeMode(dregNode* root, const std::string& program, const std::string& mo
   return true;
 }
 
-// Removes all settings that a recipe (settings file) from a foreign source must not make: those
-// that name or choose a file, folder or program, and unknown ones. The recipe beside a model is
-// such a source. `place` is the path of `node`, and `overlay` the name of the recipe for warnings.
-void keepHarmlessSettings(dregNode* node, const std::string& place, const char* overlay) {
-  dregValue* next = nullptr;
-  for (dregValue* value = node->firstValue; value; value = next) {
-    next = value->next;
-    const std::string path = place + value->name;
-    const drcpSetting* setting = drcpSettingFind(path.c_str());
-    if (setting && setting->kind < DRCP_FILE) continue;
-    if (setting) {
-      dpgWarning(1, "Ignoring \"%s\" of [%s]: a recipe beside a model can't set it\n",
-                 setting->name, overlay);
-    }
-    dregValueDelete(value);
-  }
-  for (dregNode* child = node->firstChild; child; child = child->next) {
-    keepHarmlessSettings(child, place + child->name + "/", overlay);
-  }
-}
-
 // `installed` is the folder of the installed recipes. These are never foreign, even if a job has come
 // into a folder that contains the installation.
 bool mergeUser(dregNode* root, const std::string& program, const std::string& path,
@@ -159,9 +160,7 @@ bool mergeUser(dregNode* root, const std::string& program, const std::string& pa
              program.c_str());
     return false;
   }
-  drcpSettingsCheck(overlay.get(), root, path);
-  if (isForeign) keepHarmlessSettings(overlay.get(), "", path.c_str());
-  idregNodeMerge(root, overlay.get());
+  layOver(root, overlay.get(), path, isForeign);
   return true;
 }
 
@@ -297,9 +296,7 @@ int drcpFileOpenSourceOverlay(drcpFile* recipe, const char* directory) {
                     "Overlay recipe file [%s] is out of date\nPlease use rcpedit to up date\n",
                     path.c_str());
   }
-  drcpSettingsCheck(overlay.get(), recipe->root, path);
-  keepHarmlessSettings(overlay.get(), "", path.c_str());
-  idregNodeMerge(recipe->root, overlay.get());
+  layOver(recipe->root, overlay.get(), path, true);
   recipe->sourceOverlay = true;
   takeNodes(recipe);
   return 1;
