@@ -25,6 +25,10 @@ class Losses : public HostRun {
                                              const std::string& recipe) {
     fs::remove_all(at("out"));
     EXPECT_EQ(run("-r" + recipe + " -p" + at("out ") + at("models/" + example)), 0) << errors_;
+    return written();
+  }
+
+  std::map<std::string, std::string> written() const {
     std::map<std::string, std::string> contents;
     for (const std::string& name : files("out")) contents[name] = folder_.read("out/" + name);
     return contents;
@@ -72,6 +76,8 @@ TEST_F(Losses, AreNamedOnce) {
         {"ZemCableNameGet", "The name of cable 20 of "},
         {"ZemCableLengthGet", "The length of cable 20 of "},
         {"ZemPipelineConnectionsGet", "What pipeline 1 of "},
+        {"ZemPipelineColorGet", "The colour of pipeline 1 of "},
+        {"ZemAsmcompIsConnector", "Parameters of SWITCHBOX.PRT are missing if it is a connector"},
         {"ZemCablingIsHarness", "/loom.prt are missing "}}},
       {"pulley/pulley.asm",
        "details.rcp",
@@ -146,6 +152,26 @@ TEST_F(Losses, AVisitThatFailsFailsTheModel) {
       EXPECT_THAT(errors_, HasSubstr(function + " returned a general error"));
       EXPECT_TRUE(files("out").empty());
     }
+  }
+}
+
+// The result would lack models that the recipe asks for, so an earlier one stays.
+TEST_F(Losses, MissingModelsFailTheJob) {
+  const struct {
+    const char *example, *options, *function;
+  } cases[] = {
+      {"bolt.prt", "-Dradapter/outputSource 1", "ZemMdlnameBackup"},
+      {"plan.drw", "-rdrawing.rcp", "ZemDrawingSolidsCollect"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.function);
+    const std::string job = std::string(c.options) + " -p" + at("out ") + at("models/") + c.example;
+    host("{}");
+    EXPECT_EQ(run(job), 0) << errors_;
+    const auto before = written();
+    host(std::string("{\"answers\": {\"") + c.function + "\": -1}}");
+    EXPECT_NE(run(job), 0);
+    EXPECT_TRUE(written() == before);
   }
 }
 

@@ -321,6 +321,37 @@ TEST_F(Results, AComponentThatIsNotLoadedBelongsToTheProduct) {
   EXPECT_THAT(written()["frame.kss"], testing::Not(HasSubstr("sub.kss")));
 }
 
+// The recipe says whether a job fails when a component is missing, however late that shows.
+TEST_F(Results, AComponentThatTheHostRefusesLaterCanBeLeftOut) {
+  folder_.write("models/sub.asm", "{");
+  folder_.write("models/frame.asm", R"({"components": [
+      {"id": 1, "model": "pin.prt"}, {"id": 2, "model": "sub.asm", "loaded": false}]})");
+  for (const std::string options :
+       {"-Dradapter/conversionMode 1", "-Dradapter/conversionMode 2", "-Dradapter/outputLink 1"}) {
+    SCOPED_TRACE(options);
+    fs::remove_all(folder_.path + "out");
+    EXPECT_NE(run("frame.asm", options), 0);
+    EXPECT_THAT(log_, HasSubstr("Error:56403: Component SUB.ASM is missing: Failure to retrieve"));
+    EXPECT_THAT(written(), IsEmpty());
+    EXPECT_EQ(run("frame.asm", options + " -Dradapter/failErrorList 0"), 0) << log_;
+    EXPECT_THAT(log_, HasSubstr("Error:56403: Component SUB.ASM is missing: Failure to retrieve"));
+    EXPECT_THAT(written(), testing::Contains(Key("frame.kss")));
+    // A linked file of the component is there, since the product refers to it.
+    EXPECT_EQ(written().contains("sub.kss"), options.ends_with("outputLink 1"));
+  }
+}
+
+TEST_F(Results, StatesShowPartsOfUnloadedAssembliesInTheirRepresentations) {
+  folder_.write("models/nut.prt", R"({"solids": [{"id": 10, "box": [9, 9, 9]}], "representations":
+    [{"id": 9, "name": "LOW", "changes": {"solids": [{"id": 10, "box": [9, 9, 1]}]}}]})");
+  folder_.write("models/pair.asm", R"({"components": [{"id": 7, "model": "nut.prt"}]})");
+  folder_.write("models/top.asm", R"({
+    "components": [{"id": 41, "model": "pair.asm", "loaded": false}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41/7": {"representation": "LOW"}}}]})");
+  ASSERT_EQ(run("top.asm", "-rstates.rcp"), 0) << log_;
+  EXPECT_THAT(written().at("top.ksa"), HasSubstr("alternate_shape_source=\"9\""));
+}
+
 TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
   writePart("frame.prt", 7);
   writeAssembly("frame.asm", {"frame.prt", "pin.prt"});
@@ -362,6 +393,17 @@ TEST_F(Results, LinkedFilesOfOtherModelsStay) {
   }
 }
 
+// A product that paints a face of a linked file finds it by its id, whoever wrote the file last.
+TEST_F(Results, LinkedFilesKeepTheFacesThatOtherProductsPaint) {
+  folder_.write("models/top.asm", R"({"components": [{"id": 41, "model": "frame.asm"}],
+    "overrides": [{"on": "41/40 face 11", "colour": [0, 0, 1]}]})");
+  const std::string options = "-Dradapter/outputLink 1 -Dradapter/outputAsciiOL 1";
+  for (const char* model : {"top.asm", "frame.asm"}) {
+    ASSERT_EQ(run(model, options), 0) << log_;
+    EXPECT_THAT(written().at("wedge.ol"), HasSubstr("\"A11\"")) << model;
+  }
+}
+
 // Only representations refer to some of the model's shapes.
 TEST_F(Results, AModelWithStatesKeepsItsNamesToo) {
   fs::copy(INSTALLATION "/../examples/vice", folder_.path + "models", fs::copy_options::recursive);
@@ -374,20 +416,73 @@ TEST_F(Results, AModelWithStatesKeepsItsNamesToo) {
   EXPECT_TRUE(written() == before);
 }
 
-// A representation can show a sub-assembly in one of its own, even with one model in memory.
+// A representation can show a sub-assembly in one of its own, even if that isn't in memory.
 TEST_F(Results, RepresentationsReachIntoSubAssemblies) {
+  folder_.write("models/nut.prt", R"({"solids": [{"id": 10, "box": [9, 9, 9]}], "representations":
+    [{"id": 9, "name": "LOW", "changes": {"solids": [{"id": 10, "box": [9, 9, 1]}]}}]})");
   folder_.write("models/pair.asm", R"({
-    "components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "pin.prt"}],
+    "components": [{"id": 7, "model": "nut.prt"}, {"id": 8, "model": "pin.prt"}],
+    "representations": [{"id": 5, "name": "HALF",
+                         "rules": {"7": {"representation": "LOW"}, "8": "exclude"}}]})");
+  for (const char* loaded : {"false", "true"}) {
+    folder_.write("models/top.asm",
+                  std::string(R"({"components": [{"id": 41, "model": "pair.asm", "loaded": )") +
+                      loaded + R"(}], "representations": [
+      {"id": 6, "name": "SMALL", "rules": {"41": {"representation": "HALF"}}}]})");
+    for (const char* mode : {"0", "1", "2"}) {
+      SCOPED_TRACE(std::string("loaded ") + loaded + ", mode " + mode);
+      ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/conversionMode " + std::string(mode)), 0)
+          << log_;
+      EXPECT_THAT(written().at("top.ksa"), HasSubstr("<component id=\"8\">\n"
+                                                     "          <visible self=\"false\""));
+    }
+  }
+
+  // An attribute for one occurrence makes the job load that sub-assembly with the product.
+  const std::string before = written().at("top.ksa");
+  folder_.write("serial.xml", R"(<kss_properties><comp><comp id="41"><comp id="7">
+    <propertygroup name="Order"><property name="Serial" value="A1"/></propertygroup>
+    </comp></comp></comp></kss_properties>)");
+  ASSERT_EQ(run("top.asm",
+                "-rstates.rcp -Dradapter/conversionMode 2 -attrxml " + folder_.path + "serial.xml"),
+            0)
+      << log_;
+  EXPECT_EQ(written().at("top.ksa"), before);
+}
+
+// With linked files and one model in memory, only the representations of parts can be shown.
+TEST_F(Results, RepresentationsReachLinkedParts) {
+  folder_.write("models/nut.prt", R"({"solids": [{"id": 10, "box": [9, 9, 9]}], "representations":
+    [{"id": 9, "name": "LOW", "changes": {"solids": [{"id": 10, "box": [9, 9, 1]}]}}]})");
+  folder_.write("models/pair.asm", R"({"components": [{"id": 8, "model": "nut.prt"}],
     "representations": [{"id": 5, "name": "HALF", "rules": {"8": "exclude"}}]})");
-  folder_.write("models/top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
-    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "HALF"}}}]})");
+  folder_.write("models/top.asm", R"({
+    "components": [{"id": 41, "model": "nut.prt"}, {"id": 42, "model": "pair.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "LOW"}}},
+                        {"id": 7, "name": "TINY", "rules": {"42": {"representation": "HALF"}}}]})");
   for (const char* mode : {"1", "2"}) {
     SCOPED_TRACE(mode);
-    ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/conversionMode " + std::string(mode)), 0)
+    ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/outputLink 1 -Dradapter/conversionMode " +
+                                 std::string(mode)),
+              0)
         << log_;
-    EXPECT_THAT(written().at("top.ksa"), HasSubstr("<component id=\"8\">\n"
-                                                   "          <visible self=\"false\""));
+    EXPECT_THAT(written().at("top.ksa"), HasSubstr("alternate_shape_source=\"9\""));
+    EXPECT_THAT(log_, testing::Not(HasSubstr("SimpRep \"SMALL\"")));
+    EXPECT_EQ(log_.find("SimpRep \"TINY\"") != std::string::npos, *mode == '2');
   }
+}
+
+// The host may load the assemblies between the product and what its representation leaves out late.
+TEST_F(Results, ARepresentationLeavesOutComponentsOfUnloadedAssemblies) {
+  folder_.write("models/pair.asm", R"({"components": [
+    {"id": 7, "model": "lid.prt"}, {"id": 8, "model": "pin.prt", "loaded": false}]})");
+  folder_.write("models/mid.asm",
+                R"({"components": [{"id": 5, "model": "pair.asm", "loaded": false}]})");
+  folder_.write("models/top.asm", R"({"components": [{"id": 4, "model": "mid.asm"}],
+    "representations": [{"id": 6, "name": "BARE", "rules": {"4/5/7": "exclude"}}]})");
+  ASSERT_EQ(run("top.asm", "-Dradapter/formName BARE -Dradapter/outputAsciiED 1"), 0) << log_;
+  EXPECT_THAT(written().at("top.kss"), HasSubstr("pin.prt"));
+  EXPECT_THAT(written().at("top.kss"), testing::Not(HasSubstr("lid.prt")));
 }
 
 TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
@@ -421,6 +516,21 @@ TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
     EXPECT_NE(run("lid.prt", nothing), 0) << nothing;
     EXPECT_THAT(log_, HasSubstr("The recipe selects no output"));
     EXPECT_THAT(written(), IsEmpty());
+  }
+}
+
+// An assembly can give a component sizes of its own, which the component's file doesn't have.
+TEST_F(Results, AFlexibleComponentThatIsNotLoadedKeepsItsOwnForm) {
+  folder_.write("models/frame.asm", R"({"components": [{"id": 1, "model": "lid.prt"},
+    {"id": 2, "model": "lid.prt", "loaded": false, "changes": {
+      "points": [[0, 0, 0], [77, 0, 0], [0, 30, 0], [0, 0, 30]]}}]})");
+  for (const char* mode : {"0", "1", "2"}) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(run("frame.asm",
+                  "-Dradapter/outputAsciiED 1 -Dradapter/conversionMode " + std::string(mode)),
+              0)
+        << log_;
+    EXPECT_THAT(written().at("frame.kss"), HasSubstr("bbox=\"0,0,0,0.077"));
   }
 }
 

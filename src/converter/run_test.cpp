@@ -166,19 +166,19 @@ TEST_F(Run, AWorkerSaysWhyItCouldNotWrite) {
   EXPECT_THAT(output_, testing::ContainsRegex("\\$ERROR\\$ .*out/lid.kss\\]: Is a directory\n"));
 }
 
-// The part that is converted after the broken one reports an error, too, which isn't the reason.
+// The host loads the broken part only when the other one is converted. The texture that is missing
+// there isn't the reason.
 TEST_F(Run, AWorkerSaysWhichPartFailed) {
   model("cut.prt", "{");
   model("crate.prt", R"({"solids": [{"id": 10, "box": [4, 4, 4], "appearance": {
     "texture": {"file": "none.bmp", "repeat": [4, 4]}}}]})");
-  model("pair.asm", R"({"components": [{"id": 40, "model": "cut.prt", "loaded": false},
-                                       {"id": 41, "model": "crate.prt", "loaded": false}]})");
+  model("pair.asm", R"({"components": [{"id": 40, "model": "crate.prt", "loaded": false},
+                                       {"id": 41, "model": "cut.prt", "loaded": false}]})");
   const std::string& at = folder_.path;
   EXPECT_EQ(run("-EW CAD -CP -Dradapter/useTexture 1",
                 "$SERVER$ hqn 1000\n$RUN$ pair asm master_rep - " + at + "models " + at + "out\n"),
             1);
-  EXPECT_THAT(errors_, HasSubstr("failed for texture [none.bmp]"));
-  EXPECT_THAT(output_, HasSubstr("$ERROR$ CUT.PRT couldn't be converted"));
+  EXPECT_THAT(output_, HasSubstr("$ERROR$ Component CUT.PRT is missing: Failure to retrieve"));
 }
 
 TEST_F(Run, ProgramsGetStructureFilesAlone) {

@@ -231,10 +231,24 @@ bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, d
 
 void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, double point[3]) {
   ZemAsmcomppath path = {};
-  double down[16], up[16];
-  if (ZemSelectionAsmcomppathGet(selection, &path) == 0 &&
-      dtarnCompPathCompare(&path, &job->model->path) != DTARN_PATH_EQUAL &&
-      ZemAsmcomppathTrfGet(&path, 0, down) == 0 && dmdMatrixInvert(up, down)) {
-    dmdMatrixTransformPoint(point, point, up);
+  if (ZemSelectionAsmcomppathGet(selection, &path) != 0 ||
+      dtarnCompPathCompare(&path, &job->model->path) == DTARN_PATH_EQUAL) {
+    return;
   }
+  double down[16], up[16];
+  int status = ZemAsmcomppathTrfGet(&path, 0, down);
+  if (status == 0) {
+    if (!dmdMatrixInvert(up, down)) return;
+  } else {
+    // The component's model isn't loaded, but the assembly knows where the component is.
+    status = ZemAsmcompInternalTrfGet(&path, up);
+    if (status != 0) {
+      dpgWarning(1, "The place of an item that an annotation points at is unknown (error %d)\n",
+                 status);
+      return;
+    }
+    up[3] = up[7] = up[11] = 0;
+    up[15] = 1;
+  }
+  dmdMatrixTransformPoint(point, point, up);
 }

@@ -393,6 +393,14 @@ dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* reco
   return record->appearance;
 }
 
+dappAppearance* dtarnFileAddColour(dtarnFile* job, dtarnItemAppearance* record) {
+  if (!record || record->placement.projection == 0) return dtarnFileAddAppearance(job, record);
+  dtarnItemAppearance plain = *record;
+  plain.placement = {};
+  plain.appearance = nullptr;
+  return dtarnFileAddAppearance(job, &plain);
+}
+
 dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps* props) {
   if (!props || !isUsable(job, *props)) return nullptr;
   dappAppearance* appearance = dappAppearanceCreate();

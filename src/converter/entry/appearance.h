@@ -36,6 +36,10 @@ dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& rec
 // creates it if necessary. Returns null if `record` is null.
 dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* record);
 
+// Like dtarnFileAddAppearance, but without the record's texture. For everything that has no texture
+// coordinates, such as lines: a viewer couldn't place the picture on it.
+dappAppearance* dtarnFileAddColour(dtarnFile* job, dtarnItemAppearance* record);
+
 // Returns the appearance in the structure file with these colour properties, and creates it if
 // necessary. It has no texture and no name.
 dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps* props);

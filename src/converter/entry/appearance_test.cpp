@@ -99,7 +99,18 @@ TEST_F(AppearanceNames, DifferInAllShapesOfAProduct) {
 
 class TexturePictures : public ConvertTest {
  protected:
-  static inline float highest;  // the highest texture coordinate in the shapes
+  static inline float highest;         // the highest texture coordinate in the shapes
+  static inline int groups, pictures;  // meshes in the shapes, and how many of them have a picture
+
+  static int notePictures(dvfFile*, dvfAssembly* node) {
+    for (const dotLodSet* set = node->shape->octree->lodSets; set; set = set->next) {
+      for (const dotGroup* group = set->lods->groups; group; group = group->next) {
+        groups++;
+        pictures += group->appearance && group->appearance->diffuseTexture;
+      }
+    }
+    return 0;
+  }
 
   static int noteCoordinates(dvfFile*, dvfAssembly* node) {
     for (const dotLodSet* set = node->shape->octree->lodSets; set; set = set->next) {
@@ -224,6 +235,32 @@ TEST_F(TexturePictures, MayBelongToAComponent) {
   dvfWriters = writers;
 }
 
+// Pipelines and sets of facets have no texture coordinates, so they only get the colour.
+TEST_F(TexturePictures, ArentStoredWhereTheyCantBePlaced) {
+  folder.write("models/oak.gif", gif(1));
+  const std::string look = R"("appearance": {"colour": [1, 0, 0], "texture": {"repeat": [20, 20],
+    "file": "oak.gif"}})";
+  model("plant.asm",
+        R"({"pipelines": [{"id": 1, "radius": 5, "points": [[0, 0, 0], [9, 0, 0]]}]})");
+  model("scan.prt", R"({"facets": [{"id": 90, "points": [[0, 0, 0], [9, 0, 0], [0, 9, 0]],
+                                    "triangles": [[0, 1, 2]]}]})");
+  const auto writers = dvfWriters;
+  dvfWriters.olV8 = notePictures;
+  recipe(
+      "adapter/useTexture=1\nadapter/supportedTextureFormats=gif\nadapter/convPipelines=1\n"
+      "adapter/outputDatumQuilt=1\n");
+  for (const char* component : {"plant.asm", "scan.prt"}) {
+    SCOPED_TRACE(component);
+    model("top.asm", R"({"components": [{"id": 40, "model": ")" + std::string(component) + "\", " +
+                         look + "}]}");
+    groups = pictures = 0;
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_GT(groups, 0);
+    EXPECT_EQ(pictures, 0);
+  }
+  dvfWriters = writers;
+}
+
 // A job for one level of a product leaves the components to other jobs, so it stores only a colour.
 TEST_F(TexturePictures, BringNoComponentIntoAJobForOneLevel) {
   folder.write("models/oak.gif", gif(1));
@@ -242,9 +279,29 @@ TEST_F(TexturePictures, BringNoComponentIntoAJobForOneLevel) {
              (isOld ? "adapter/outputKStel=950\n" : ""));
       EXPECT_EQ(convert("top.asm", 1), 0) << messages_;
       EXPECT_THAT(nodes, testing::ElementsAre(testing::StartsWith("40 PAIR")));
-      EXPECT_THAT(isOld ? colours : overrides, testing::Contains("40 red"));
+      EXPECT_THAT(isOld || top == textured ? colours : overrides, testing::Contains("40 red"));
     }
   }
+}
+
+// Only the job for the assembly has a component that the assembly has changed.
+TEST_F(TexturePictures, CoverAChangedComponentInAJobForOneLevel) {
+  folder.write("models/oak.gif", gif(1));
+  model("block.prt", R"({"solids": [{"id": 10, "box": [60, 30, 10]}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "block.prt",
+    "changes": {"solids": [{"id": 10, "box": [60, 30, 20]}]},
+    "appearance": {"colour": [1, 0, 0], "texture": {"repeat": [20, 20], "file": "oak.gif"}}}]})");
+  const auto writers = dvfWriters;
+  dvfWriters.olV7 = dvfWriters.olV7a = dvfWriters.olV7b = dvfWriters.olV8 = noteCoordinates;
+  for (const char* version : {"", "adapter/outputKStel=950\n"}) {
+    recipe(std::string("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n") + version);
+    highest = 0;
+    EXPECT_EQ(convert("top.asm", 1), 0) << messages_;
+    EXPECT_FLOAT_EQ(highest, 3) << version;
+    EXPECT_THAT(overrides, testing::IsEmpty());
+    EXPECT_THAT(colours, testing::IsEmpty());
+  }
+  dvfWriters = writers;
 }
 
 // Files that are already in the output folder may belong to another product.

@@ -97,6 +97,34 @@ TEST_F(Commands, RunCommandLines) {
   EXPECT_THAT(called("ZemTrailfileCommentWrite").back(), HasSubstr("finished, 3 jobs, 1 failed"));
 }
 
+// A component that only replaces others is converted with the complete assembly.
+TEST_F(Commands, PublishAllComponentsAfterAJobForSomeOfThem) {
+  model("part.asm", R"({"components": [{"id": 7, "model": "wedge.prt"}],
+                        "representations": [{"id": 85, "name": "BARE"}]})");
+  model("whole.asm", R"({"components": [{"id": 7, "model": "wedge.prt"},
+                                        {"id": 8, "model": "lid.prt", "substitute": true}]})");
+  model("mine.rcp",
+        "file=tarn2ks-rcp\nver=5\nadapter/outputAuthorState=1\n"
+        "adapter/convSubstituteRep=1\nadapter/outPath=" +
+            at("out") + "\n");
+  host(
+      R"({"current": "whole.asm", "commands": ["Recipe File", "TARNOA", "Publish"], "inputs": [")" +
+      at("models/mine.rcp") + R"(", "-p)" + at("other") + R"( part.asm:Form:BARE"]})");
+  start("", "", "KSTEL_TARNPLUGIN_TEST=1");
+  EXPECT_THAT(files("other"), testing::Contains("part.kss")) << errors_;
+  EXPECT_THAT(files("out"), testing::IsSupersetOf({"whole.ol", "whole_2.ol"})) << errors_;
+}
+
+// Settings on a command line are meant for its own jobs.
+TEST_F(Commands, PublishWithoutTheSettingsOfAnEarlierCommandLine) {
+  host(
+      R"({"current": "wedge.prt", "commands": ["Output Path", "TARNOA", "Publish"], "inputs": [")" +
+      at("out") + R"(", "-Dradapter/outputShape 0 -p)" + at("other") + R"( lid.prt"]})");
+  start("", "", "KSTEL_TARNPLUGIN_TEST=1");
+  EXPECT_THAT(files("other"), ElementsAre("lid.kss")) << errors_;
+  EXPECT_THAT(files("out"), ElementsAre("wedge.kss", "wedge.ol")) << errors_;
+}
+
 TEST_F(Commands, TheButtonOfBatchesPublishesToo) {
   host(R"({"current": "frame.asm", "commands": ["Output Path", "TARN2KS", "TARN2KS"],
            "inputs": [")" +

@@ -186,11 +186,11 @@ int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth++;
   const bool converted = dpgGuard(false, [job] { return convertComponent(job); });
   job->depth--;
-  if (job->depth > 0) return converted ? 1 : 0;
+  if (converted) return 1;
+  if (job->depth > 0 || !dvconCommandIsTopLevel()) return 0;
 
   // If the job's own model couldn't be converted, an error says so. It repeats the reason, because
   // that may have been printed only as a detail that the user doesn't see.
-  if (converted) return 1;
   const std::string reason = dpgErrorGetReason();
   dpgError(DTARN_ERROR_MODEL, 1, "%s couldn't be converted: %s", job->model->fileName.c_str(),
            reason.c_str());

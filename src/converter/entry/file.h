@@ -188,6 +188,8 @@ struct dtarnProcess {
   bool facesArePainted = false;
   bool facesLackIds = false;  // faces without ids have already been converted
 
+  // In minimum-memory mode: a simplified representation of the product refers to those of its
+  // components, or may do so. So the representations of components are converted, too.
   bool subAssemblySimpreps = false;
   // The job has warned that some output files will show items on hidden layers. One warning is
   // enough.

@@ -22,6 +22,7 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/shapes/shape.h"
 
 namespace {
 
@@ -103,6 +104,18 @@ void monitorSessionModels() {
   }
 }
 
+// A component that the host hadn't loaded with its assembly has a request of its own, in which its
+// conversion has failed. Reports this, and returns whether the job goes on without the component,
+// which the recipe decides. The structure file then shows it without a shape.
+bool leaveOutComponent(const dtarnFile* job) {
+  if (dvconCommandIsTopLevel() || dpgErrors.jobFailed) return false;
+  const std::string reason = dpgErrorGetLastText();
+  dpgError(DTARN_ERROR_COMPONENT, 1, "Component %s is missing: %s", job->model->fileName.c_str(),
+           reason.c_str());
+  dvfAssemblyDeleteShape(job->model->node);  // the shape may be incomplete
+  return !dpgErrors.jobFailed;
+}
+
 }  // namespace
 
 // Writes the number of jobs and of failed jobs into the host's trail file (its log). The program
@@ -160,6 +173,7 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
     case dtarnDocumentResult::kFailed:
       break;
   }
+  if (status == 0 && leaveOutComponent(job)) status = 1;
   if (status == 1) {
     *structureFile = job->file;
     job->file = nullptr;
@@ -191,6 +205,7 @@ int dtarnFileConvertComplete() {
   dtarnWorkspaceClose();
   dtarnState.copyrightNotice.clear();
   if (dtarnState.simprepData) ZemSimprepdataFree(&dtarnState.simprepData);
+  dtarnState.simprepNamed = false;
   dtarnState.lastDisplayedModel = nullptr;
   dtarnState.displayState = dtarnState.jobFlags & DTARN_PROCESS_COMMAND_LINE ? 1 : 0;
   return 0;

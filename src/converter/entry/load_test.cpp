@@ -43,6 +43,12 @@ TEST_F(Loading, DoesNotWaitForAPipe) {
   ASSERT_EQ(mkfifo(at("models/lid.prt").c_str(), 0600), 0);
   EXPECT_EQ(convert("frame.asm"), 1);
   EXPECT_THAT(errors_, HasSubstr("lid.prt: can't be opened"));
+
+  ASSERT_EQ(mkfifo(at("text").c_str(), 0600), 0);
+  convert("wedge.prt", "-Dradapter/outputMockup 700 -Dradapter/copyrightFile " + at("text") +
+                           " -Dradapter/vdiMainIns " + at("text"));
+  EXPECT_THAT(errors_, HasSubstr("Failed to load copyright file"));
+  EXPECT_THAT(errors_, HasSubstr("Failed to load vdi insert file"));
 }
 
 // Minimum-memory mode must give the same result as the ordinary mode.
@@ -73,6 +79,9 @@ TEST_F(Loading, TriesAgainAndRegenerates) {
       << errors_;
   EXPECT_THAT(called("ZemMdlnameRetrieve"), SizeIs(3));
   EXPECT_THAT(called("ZemSolidRegenerate"), SizeIs(3));
+  host(R"({"answers": {"ZemMdlnameRetrieve": -4}})");
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/retryOnRetrieveError 5000"), 1);
+  EXPECT_THAT(called("ZemMdlnameRetrieve"), SizeIs(1001)) << "a stranger's recipe can ask for more";
   host(R"({"answers": {"ZemSolidRegenerate": -56}})");
   convert("frame.asm", "-Dradapter/regenerateModel 1");
   EXPECT_THAT(called("ZemSolidRegenerate"), SizeIs(10));

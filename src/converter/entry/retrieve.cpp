@@ -1,5 +1,6 @@
 #include "converter/entry/retrieve.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <functional>
@@ -180,7 +181,9 @@ using Attempt = std::function<int()>;
 int retrieveWithRetries(const dtarnFile* job, const char* representation, const Attempt& attempt) {
   int status = attempt();
   if (status != ZEM_TK_E_NOT_FOUND && status != ZEM_TK_GENERAL_ERROR) return status;
-  const int retries = recipeInteger(job, "retryOnRetrieveError", 0);
+  // A recipe beside a stranger's model must not keep the job here forever.
+  constexpr int kMostRetries = 1000;
+  const int retries = std::min(recipeInteger(job, "retryOnRetrieveError", 0), kMostRetries);
   if (retries <= 0) return status;
   dpgWarning(1, "Failure to retrieve %s name %s%s%s (err = %d): Retrying ...\n",
              job->model->fileName.c_str(), job->model->modelName.c_str(),

@@ -35,6 +35,7 @@ constexpr char kServer[] = ":hdws:", kPackage[] = ":pws:", kUser[] = ":user:",
 // text means that there is no value.
 struct {
   std::string last;     // the workspace that was opened last
+  std::string package;  // the package that it came in (packageOf)
   std::string aliased;  // ALIAS:hdws:WORKSPACE
   std::string registeredAlias;
   std::string offlineAlias;
@@ -272,6 +273,18 @@ std::string findPackage(const dvfFile* file, const std::string& name) {
   return "";
 }
 
+// Returns a text that identifies the package which `text` names, or "" for any other workspace. Each
+// job can bring a package of its own under the same name.
+std::string packageOf(const dvfFile* file, std::string text) {
+  if (text.find(kPackage) == std::string::npos) return "";
+  cut(&text, kPackage);
+  const std::string path = findPackage(file, text);
+  struct stat info;
+  if (dpgStat(path.c_str(), &info) != 0) return path;
+  return path + " " + std::to_string(info.st_ino) + " " + std::to_string(info.st_ctim.tv_sec) +
+         "." + std::to_string(info.st_ctim.tv_nsec);
+}
+
 ZemServerImpexopts createImportOptions(const std::string& password) {
   monitorJob("Allocating import options\n");
   ZemServerImpexopts options = nullptr;
@@ -302,6 +315,7 @@ dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
   // fails here.
   if (!options && !password.empty()) return dtarnWorkspaceResult::kFailed;
   dvconStageReport(DVF_STAGE_LONG, ("Importing " + text).c_str());
+  state.last.clear();  // the host may leave that workspace even if the import fails
   ZemServerconflicts conflicts = nullptr;
   const int status =
       ZemServerWorkspaceImport(dtarnWide(package.c_str()).c_str(), options, 1, &conflicts);
@@ -374,14 +388,19 @@ void dtarnServerUnregister() {
 dtarnWorkspaceResult dtarnWorkspaceOpen(dtarnFile* job) {
   const std::string text = dpgEmptyIfNull(dtarnFileWorkspaceGet(job));
   monitorJob("Using WorkSpace [" + (text.empty() ? "<NULL>" : masked(text)) + "]\n");
-  if (dtarnSessionIsUsers() || text.empty() || text == state.last || text == state.aliased) {
+  if (dtarnSessionIsUsers() || text.empty()) return dtarnWorkspaceResult::kReady;
+  const std::string package = packageOf(job->file, text);
+  if ((text == state.last || text == state.aliased) && package == state.package) {
     return dtarnWorkspaceResult::kReady;
   }
   if (!state.registeredAlias.empty()) dtarnServerUnregister();
   dvconStageReport(DVF_STAGE_LONG, "Registering Server");
   const dtarnWorkspaceResult result = open(job, text);
   if (result != dtarnWorkspaceResult::kFailed) dvconProgressComplete();
-  if (result == dtarnWorkspaceResult::kReady) state.last = text;
+  if (result == dtarnWorkspaceResult::kReady) {
+    state.last = text;
+    state.package = package;
+  }
   return result;
 }
 

@@ -113,6 +113,27 @@ TEST_F(Workspaces, NeverLendTheirModelsToOtherJobs) {
   EXPECT_THAT(errors_, HasSubstr("which an earlier job has left open"));
 }
 
+// A server may give the packages of all its jobs the same name.
+TEST_F(Workspaces, ComeFromThePackageOfTheirOwnJob) {
+  std::string jobs = "$SERVER$ hqn 1000\n";
+  for (const std::string size : {"1", "2"}) {
+    const std::string folder = "models/" + size + "/";
+    folder_.write(folder + "job.pws", R"({"directory": "desk"})");
+    folder_.write(folder + "desk/part.prt",
+                  R"({"features": [{"id": 5, "type": 917}],
+                      "solids": [{"id": 10, "feature": 5, "box": [1, 1, )" +
+                      size + "]}]}");
+    folder_.write(folder + "order.paj",
+                  R"(<publish><input filename="part.prt" workspace="wsname:job.pws:pws:"/>
+                     <output path=")" +
+                      at("out/" + size) + R"("/></publish>)");
+    for (int job = 0; job < 2; job++) jobs += "$JOB$ " + at(folder + "order.paj") + "\n";
+  }
+  EXPECT_EQ(start("-EW CAD -CP", jobs), 0) << errors_;
+  EXPECT_FALSE(folder_.read("out/1/part.ol") == folder_.read("out/2/part.ol")) << errors_;
+  EXPECT_THAT(called("ZemServerWorkspaceImport"), testing::SizeIs(2)) << "one for each package";
+}
+
 TEST_F(Workspaces, GiveTheModelsOfPackagesBesideTheirProduct) {
   folder_.write("out/pkgsync", "frame.asm\nlid.prt\n");
   host(R"({"workspaces": {"shop": {"server": "vault", "directory": "shop"}}})");

@@ -165,12 +165,13 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   if (!isDeepest && dvconComponentStandsApart(child->path.ids, child->path.count)) {
     return inPlace("attributes below it");
   }
-  if (!child->model) return later("not loaded");
+  // A request of its own would convert the whole assembly, not what the job's representation shows.
+  const bool isReduced =
+      dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path);
+  if (!child->model) return isReduced ? inPlace("simprep sub-asm") : later("not loaded");
   if (isDeepest) return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART);
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
-  if (dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path)) {
-    return inPlace("simprep sub-asm");
-  }
+  if (isReduced) return inPlace("simprep sub-asm");
   if ((job->file->outputFlags & DVF_OUTPUT_LINK) && !dtarnDplConcerns(child->model)) {
     return later("linked component");
   }
@@ -347,10 +348,21 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
                             bool substitute) {
   const bool shared = child->mode != DTARN_MODE_FULL && child->mode != DTARN_MODE_INLINE &&
                       !substitute && !child->harness;
+  // A job can be limited to some levels of the product. It leaves what lies below them to other
+  // jobs, so it has no triangles of this component, unless only this assembly has it in this form.
+  const bool isOfOtherJob = dvconLevelGet() == dvconSingleLevelDepthGet() &&
+                            child->mode != DTARN_MODE_INLINE && !child->hasAsmFeature &&
+                            !substitute && !child->harness;
+  // A colour of the node would cover the faces that an assembly has painted one by one. So the
+  // colour is stored in all faces instead.
+  const bool isOlder = job->file->outputLevel < DVF_LEVEL_ED_V3A;
+  const bool paintsFaces =
+      !isOfOtherJob && (isOlder || dvfFileIsForOtherViewers(job->file)) &&
+      std::any_of(child->looksBelow.begin(), child->looksBelow.end(),
+                  [](const dtarnLookBelow& below) { return below.faceId != -1; });
   // The node needs a colour of its own in older formats. It also needs one if componentAppearance
   // is already set, because that colour comes from an assembly further up in the product.
-  const bool writesOwn =
-      job->file->outputLevel < DVF_LEVEL_ED_V3A || (shared && child->componentAppearance);
+  const bool writesOwn = isOlder || paintsFaces || (shared && child->componentAppearance);
   if (!writesOwn && shared) return;
   if (!child->componentAppearance) {
     ZemModelitem item = {};
@@ -358,25 +370,17 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
     child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
   }
   if (!writesOwn || !child->componentAppearance) return;
-  // A job can be limited to some levels of the product. It leaves what lies below them to other
-  // jobs, so it has no triangles of this component.
-  const bool isOfOtherJob = dvconLevelGet() == dvconSingleLevelDepthGet();
   // Only the triangles can say where a texture lies, so they aren't shared with other components. A
   // colour of the node would cover the texture.
   if (!isOfOtherJob && child->componentAppearance->placement.projection != 0) {
     if (shared) child->mode = DTARN_MODE_INLINE;
     return;
   }
-  // A colour of the node would cover the faces that an assembly has painted one by one. So the
-  // colour is stored in all faces instead.
-  const bool hasPaintedFaces =
-      std::any_of(child->looksBelow.begin(), child->looksBelow.end(),
-                  [](const dtarnLookBelow& below) { return below.faceId != -1; });
-  if (!isOfOtherJob && hasPaintedFaces && job->file->outputLevel < DVF_LEVEL_ED_V3A) {
+  if (paintsFaces) {
     child->mode = DTARN_MODE_INLINE;
     return;
   }
-  child->node->appearance = dtarnFileAddAppearance(job, child->componentAppearance.get());
+  child->node->appearance = dtarnFileAddColour(job, child->componentAppearance.get());
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component Forced Appearance [%s]\n",
              child->node->appearance ? child->node->appearance->name : "");
@@ -467,7 +471,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   convertAlongRoute(job, feature, &child, substitute, isUniteChild);
   dtarnComponentSetTransform(job, parent, &child, feature->id);
   dtarnComponentSetParameters(job, feature, child.node);
-  dtarnComponentSetConnector(job, &child.path, child.node);
+  dtarnComponentSetConnector(job, &child);
   if (job->convLayerState) dtarnModelForgetLayers(job, &child);
 }
 
@@ -476,6 +480,12 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
 int dtarnAssemblyConvertComponents(dtarnFile* job) {
   if (!dtarnModelIsAssembly(job->model) || !(job->file->outputFlags & DVF_OUTPUT_SUB_COMPONENT)) {
     return 0;
+  }
+  // Minimum-memory mode converts some components, such as textured ones, together with the product.
+  // The product's representations, which may refer to theirs, are converted only after them.
+  if (dvconLevelGet() == 1 && job->model->mode == DTARN_MODE_MINIMUM) {
+    dtarnState.subAssemblySimpreps = job->file->outputLevel >= DVF_LEVEL_ED_V2A &&
+                                     (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS));
   }
   clearIdentity(job);
   const int status =

@@ -208,7 +208,9 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   }
   child->path = parent->path;
   child->path.ids[child->path.count++] = feature->id;
-  if (job->file->outputLevel < DVF_LEVEL_ED_V3B) child->appearance = parent->appearance;
+  if (job->file->outputLevel < DVF_LEVEL_ED_V3B || dvfFileIsForOtherViewers(job->file)) {
+    child->appearance = parent->appearance;
+  }
   child->mode = parent->mode;
   // In these two modes, each occurrence of a model is converted anew, so the colour that an
   // assembly has given to the parent can also be applied to this component. In the other modes, all
@@ -236,6 +238,8 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
     takeInfo(parent, feature, info, child);
   } else if (dtarnModelGetFilePathAndNames(job, parent, feature, child) != 0) {
     return -1;
+  } else if (!child->fabUnit && dtarnComponentIs(ZemAsmcompIsFlexible, feature)) {
+    child->hasAsmFeature = child->flexible = true;  // its file doesn't have the assembly's changes
   }
   takeVisibility(parent, feature, child);
   takeLooks(parent, feature, child);

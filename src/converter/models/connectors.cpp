@@ -101,11 +101,18 @@ void dtarnConvertConnectorParam(dtarnFile* job, dvfAttributeGroup* group,
   }
 }
 
-void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node) {
+void dtarnComponentSetConnector(dtarnFile* job, const dtarnModel* component) {
+  if (!dtarnConvertsSingleCables(job) || !dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS)) {
+    return;
+  }
   int flag = 0;
-  if (dtarnConvertsSingleCables(job) && dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS) &&
-      ZemAsmcompIsConnector(path, &flag) == 0 && flag == 1) {
-    collectParameters(job, path, node);
+  const int status = ZemAsmcompIsConnector(&component->path, &flag);
+  if (status == 0 && flag == 1) {
+    collectParameters(job, &component->path, component->node);
+  } else if (status != 0 && status != ZEM_TK_E_NOT_FOUND && component->model) {
+    dpgWarning(1,
+               "Parameters of %s are missing if it is a connector, which isn't known (err = %d)\n",
+               component->displayName.c_str(), status);
   }
 }
 

@@ -4,6 +4,7 @@
 #include "host/interface/zem.h"
 
 struct dtarnFile;
+struct dtarnModel;
 struct dvfAssembly;
 struct dvfAttributeGroup;
 
@@ -15,7 +16,7 @@ bool dtarnConvertsSingleCables(const dtarnFile* job);
 
 // If the component is a connector and each cable gets a node of its own, adds the attribute group
 // "Cable Parameters" to the component's node.
-void dtarnComponentSetConnector(dtarnFile* job, const ZemAsmcomppath* path, dvfAssembly* node);
+void dtarnComponentSetConnector(dtarnFile* job, const dtarnModel* component);
 
 // Adds the parameters of a connector to an attribute group. Single values keep their names. Tables
 // are added only when each cable gets a structure node of its own. A table describes one end of a

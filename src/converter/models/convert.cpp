@@ -182,10 +182,10 @@ void setModelAppearance(dtarnFile* job) {
   if (!appearance) return;
   if (dtarnModelIsAssembly(model) && job->file->outputLevel >= DVF_LEVEL_ED_V3B) {
     dvfAssemblyDetailsMake(model->node)->defaultAppearance =
-        dtarnFileAddAppearance(job, appearance.get());
-  } else {
-    model->appearance = appearance;
+        dtarnFileAddColour(job, appearance.get());
+    if (!dvfFileIsForOtherViewers(job->file)) return;
   }
+  model->appearance = appearance;
 }
 
 }  // namespace

@@ -127,6 +127,7 @@ TEST_F(Convert, ColoursReachWhatLiesDeeper) {
     const char* name;
     const char* recipe;
   } cases[] = {{"older files", "adapter/outputKStel=950\n"},
+               {"a scene beside them", "adapter/outputMockup=700\n"},
                {"levels of attributes", "adapter/attrFlag/TARN_MODEL=16\n"},
                {"every occurrence", "adapter/outputKStel=950\nadapter/conversionMode=0\n"}};
   for (const auto& c : cases) {
@@ -160,6 +161,26 @@ TEST_F(Convert, SortsByModelsWithoutTheirFolders) {
   EXPECT_THAT(nodes, testing::Each(testing::Not(HasSubstr("models"))));
 }
 
+// Linked files name each other's components, so a new id in one of them would leave the others
+// behind.
+TEST_F(Convert, ComponentsOfLinkedFilesKeepTheirIds) {
+  model("wedge.prt", kWedge);
+  const std::string component = R"({"parameters": {"NO": "A7"}, "id": )";
+  model("pair.asm", R"({"components": [)" + component + R"(8, "model": "wedge.prt"}]})");
+  model("top.asm", R"({"components": [)" + component + R"(41, "model": "pair.asm"}]})");
+  const std::string settings = "adapter/compIdParam=NO\nadapter/attrFlag/Parameter=1\n";
+  recipe(settings);
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, testing::Each(testing::StartsWith("A7")));
+  recipe(settings + "adapter/outputLink=1\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(nodes,
+              testing::UnorderedElementsAre(testing::StartsWith("41 "), testing::StartsWith("8 ")));
+  const size_t warning = messages_.find("compIdParam has no effect");
+  EXPECT_NE(warning, std::string::npos);
+  EXPECT_EQ(messages_.find("compIdParam has no effect", warning + 1), std::string::npos);
+}
+
 TEST_F(Convert, WarnsIfStatesDontReachSortedComponents) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
@@ -184,19 +205,22 @@ TEST_F(Convert, APaintedFaceShowsOnAPaintedComponent) {
   EXPECT_THAT(overrides, testing::UnorderedElementsAre("8 blue", "8 red"));
 }
 
-// Older files can't store the colour of a face with its assembly. There the colour of a component
-// covers those of its faces.
+// Older files and scenes can't store the colour of a face with its assembly. There the colour of a
+// component covers those of its faces.
 TEST_F(Convert, OlderFilesShowAPaintedFaceOnAPaintedComponent) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}]})");
   model("sub.asm", R"({"components": [{"id": 8, "model": "wedge.prt", "colour": [0, 0, 1]},
                                       {"id": 9, "model": "wedge.prt", "colour": [0, 0, 1]}],
                        "overrides": [{"on": "8 face 11", "colour": [1, 0, 0]}]})");
-  recipe("adapter/outputKStel=950\n");
-  EXPECT_EQ(convert("sub.asm"), 0) << messages_;
-  EXPECT_THAT(colours, ElementsAre("9 blue"));
-  EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("8.* red ")));
-  EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("8.* blue ")));
+  for (const char* format : {"outputKStel=950", "outputMockup=700"}) {
+    SCOPED_TRACE(format);
+    recipe("adapter/" + std::string(format) + "\n");
+    EXPECT_EQ(convert("sub.asm"), 0) << messages_;
+    EXPECT_THAT(colours, testing::Not(testing::Contains(testing::StartsWith("8"))));
+    EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("8.* red ")));
+    EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("8.* blue ")));
+  }
 }
 
 // Here the host loads the components one by one, by their names.
@@ -322,9 +346,9 @@ TEST_F(Convert, APartIsGreenOnlyInTheGreenAssembly) {
                                                     {"id": 41, "model": "plain.asm"},
                                                     {"id": 42, "model": "green.asm"}]})");
   const std::string place = " (0 0 0) (10000 0 0) (0 20000 0)";
-  for (const char* version : {"1250", "950"}) {
-    SCOPED_TRACE(version);
-    recipe("adapter/outputKStel=" + std::string(version) + "\n");
+  for (const char* format : {"outputKStel=1250", "outputKStel=950", "outputMockup=700"}) {
+    SCOPED_TRACE(format);
+    recipe("adapter/" + std::string(format) + "\n");
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
     EXPECT_THAT(triangles,
                 ElementsAre("40/7 green" + place, "41/8 none" + place, "42/7 green" + place));

@@ -138,10 +138,10 @@ bool divideByHost(void* data, dglFace* face) {
 
 // Returns whether faces without an exact surface need ids. They do if assemblies or the author's
 // saved views (combined states) can give single faces a colour, because these refer to the faces by
-// id.
+// id. Linked files (`outputLink`) are shared with other products, whose assemblies can do so, too.
 bool facesNeedIds(const dtarnFile* job) {
   const uint32_t flags = job->file->outputFlags;
-  return dtarnState.facesArePainted || (flags & DVF_OUTPUT_SINGLE_SHAPE) ||
+  return dtarnState.facesArePainted || (flags & (DVF_OUTPUT_SINGLE_SHAPE | DVF_OUTPUT_LINK)) ||
          ((flags & DVF_OUTPUT_AUTHOR_STATE) && (job->stateFlags & DTARN_STATE_ALL));
 }
 

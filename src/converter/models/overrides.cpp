@@ -10,8 +10,6 @@
 #include "converter/entry/file.h"
 #include "converter/models/face.h"
 #include "converter/models/passes.h"
-#include "driver/dvcon/command.h"
-#include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
@@ -75,11 +73,9 @@ bool isTextured(const dtarnItemAppearancePtr& look) {
 }
 
 // Returns the look that the assembly gives one of its components, if that has a texture, else null.
-// Also returns null if the job is limited to some levels of the product and leaves the component to
-// another job, because then there are no triangles for the texture.
 dtarnItemAppearancePtr getTexturedLook(dtarnFile* job, int32_t componentId) {
   ZemModelitem item = {};
-  if (!job->textureFlags || dvconLevelGet() == dvconSingleLevelDepthGet() ||
+  if (!job->textureFlags ||
       ZemModelitemInit(job->model->model, componentId, ZEM_ITEM_PART, &item) != 0) {
     return nullptr;
   }
@@ -95,7 +91,10 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   if (isTextured(dtarnComponentLook(model))) return;
   if (isComponentOfIts(target)) target.look = getTexturedLook(job, target.path[0]);
   if (target.look) return model->looksBelow.push_back(std::move(target));
-  if (canOverride(job->file, target)) return addOverride(job, target, props);
+  // In other viewers' files, whatever lies deeper must have its appearance itself.
+  const bool isStored = canOverride(job->file, target);
+  if (isStored) addOverride(job, target, props);
+  if (isStored && !dvfFileIsForOtherViewers(job->file)) return;
   if (isComponentOfIts(target)) return;  // already stored in dtarnModel::componentAppearance
   // An outer assembly may have given a colour to this whole assembly. That colour takes precedence,
   // so the colours of single items are ignored. This isn't done if the assembly's converted model
@@ -104,7 +103,8 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   if (!isShared && model->componentAppearance) return;
   // The triangles get the colour, but a colour of the whole component is painted over them. So the
   // node stores the face's colour, too: the component is converted anew, and its faces then have ids.
-  if (target.faceId != -1 && job->file->outputLevel >= DVF_LEVEL_ED_V3A && !hasLevels(job->file)) {
+  if (!isStored && target.faceId != -1 && job->file->outputLevel >= DVF_LEVEL_ED_V3A &&
+      !hasLevels(job->file)) {
     addOverride(job, target, props);
   }
   target.look = dtarnPropsItemAppearance(job, props);

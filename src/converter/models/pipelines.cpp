@@ -108,6 +108,18 @@ void setLevel(dtarnFile* job, const ZemModelitem* pipeline, int number) {
   model->node = dvfAssemblyCreateLevelPath(job->file, model->node);
 }
 
+// Returns the appearance with the pipeline's own colour, or null if it has none.
+dappAppearance* ownAppearance(dtarnFile* job, const ZemModelitem* pipeline) {
+  ZemColor colour = {};
+  const int status = ZemPipelineColorGet(pipeline, &colour);
+  if (status == 0) return dtarnColourAppearanceGet(job, &colour);
+  if (status != ZEM_TK_E_NOT_FOUND) {
+    dpgWarning(1, "The colour of pipeline %d of %s is missing (err = %d)\n", pipeline->id,
+               job->model->fileName.c_str(), status);
+  }
+  return nullptr;
+}
+
 void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
                      ZemTessellationInput input) {
   dvconProgressUpdate();
@@ -115,12 +127,9 @@ void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
              pipeline->id);
   dtarnMesh mesh;
   if (!readMesh(pipeline, input, &mesh)) return;
-  ZemColor colour = {};
   dappAppearance*& appearance = job->file->context.appearance;
-  appearance = dtarnFileAddAppearance(job, dtarnComponentLook(job->model).get());
-  if (!appearance && ZemPipelineColorGet(pipeline, &colour) == 0) {
-    appearance = dtarnColourAppearanceGet(job, &colour);
-  }
+  appearance = dtarnFileAddColour(job, dtarnComponentLook(job->model).get());
+  if (!appearance) appearance = ownAppearance(job, pipeline);
   const dtarnNodeScope scope(job->model);
   if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number);
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);

@@ -48,6 +48,7 @@
 #include "platform/plat/path.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/output.h"
@@ -80,7 +81,16 @@ class Outputs {
   Outputs(const Outputs&) = delete;
 
   void makeAll() {
-    if ((file_->actions & DDPL_ACTION_UPLOAD) && !bringModels()) {
+    const bool uploads = file_->actions & DDPL_ACTION_UPLOAD;
+    if (uploads && !collectModels()) {
+      dpgErrors.jobFailed = true;
+      return;
+    }
+    // Without the viewable product, the job fails. So it comes before everything that is written to
+    // the output folder.
+    visit<&Outputs::makeViewable>();
+    if ((file_->actions & DDPL_ACTION_KSTEL) && file_->outputs[DDPL_OUTPUT_KSTEL] == 0) return;
+    if (uploads && !bringModels()) {
       dpgErrors.jobFailed = true;
       return;
     }
@@ -103,6 +113,13 @@ class Outputs {
     return file->repositoryOutput ? folder + dpgEmptyIfNull(file->outputSubDirectory) + "/"
                                   : folder;
   }
+  // Returns a name of the output folder for moving files into it. In a repository where others may
+  // write, they could put a link to another folder in the place of the result's own. Only this
+  // process knows the name, so the host and messages get outputFolder().
+  std::string heldFolder() const {
+    const std::string folder = outputFolder();
+    return job_->file->repositoryOutput ? dvfFileFolderHold(job_->file, folder) : folder;
+  }
   static ZemMdl modelOf(const ddplComponent* component) {
     return static_cast<ZemMdl>(component->client);
   }
@@ -119,6 +136,11 @@ class Outputs {
     iddplComponentVisitComponents(file_, file_->model, visitor, true, true, this);
   }
 
+  void makeViewable(ddplComponent* component) {
+    if (!component->client || !(component->actions & DDPL_ACTION_KSTEL)) return;
+    count(DDPL_OUTPUT_KSTEL, convert(component));
+  }
+
   void make(ddplComponent* component) {
     monitorStart(std::string("Creating Output for [") + dtarnDplNameShown(component->source) +
                  "] [" + dtarnDplNameShown(component->destination) + "]\n");
@@ -128,7 +150,6 @@ class Outputs {
       count(DDPL_OUTPUT_CAD_FILES, note(outputFolder() + found->second, 0) == 0);
     }
     if (actions & DDPL_ACTION_VRML) count(DDPL_OUTPUT_VRML, exportVrml(component));
-    if (actions & DDPL_ACTION_KSTEL) count(DDPL_OUTPUT_KSTEL, convert(component));
     const std::string base = dtarnDplBaseName(component);
     if (actions & DDPL_ACTION_IGES) count(DDPL_OUTPUT_IGES, exportIges(component, base));
     for (const Format& format : formats) {
@@ -253,11 +274,22 @@ class Outputs {
     return true;
   }
 
-  // Returns whether the model file of an assembly above this component is written. That file needs
-  // the models below it, so they must be written, too.
-  static bool isPartOfUpload(const ddplComponent* component) {
+  // Returns whether the product-link description, the file that says what to make of each component,
+  // asks for the model file of the component and names it.
+  static bool isUploaded(const ddplComponent* component) {
+    return (component->actions & DDPL_ACTION_UPLOAD) && component->destination;
+  }
+  static bool isBelowUploaded(const ddplComponent* component) {
     const ddplComponent* user = component->parent;
-    return user && ((user->actions & DDPL_ACTION_UPLOAD) || isPartOfUpload(user));
+    return user && (isUploaded(user) || isBelowUploaded(user));
+  }
+
+  // Makes the host write the model file of an uploaded component and those of all models that it
+  // uses. So nothing is left to do for the uploaded components below it, except for drawings.
+  void backUpUploaded(ddplComponent* component) {
+    if (!component->client || component->kind == DDPL_DRAWING) return;
+    if (!isUploaded(component) || isBelowUploaded(component)) return;
+    hasBackups_ &= backUp(component);
   }
 
   // Returns whether the model file of the component must differ from its source file. This is so if
@@ -282,19 +314,27 @@ class Outputs {
     return false;
   }
 
-  // Makes the host write the changed models, and moves their files into the output folder. That
-  // folder may contain files of unrelated models. If one of them has the same name, or if the host
-  // hasn't written a file, nothing is moved, an error is reported and the result is false, so the
-  // caller makes no further outputs. If the host can't write the models at all, an error is
-  // reported, but the result is true, so the caller goes on with the other outputs.
-  bool bringModels() {
+  // Makes the host write the changed models into a temporary folder, and lists in `models_` which
+  // files bringModels has to move from there. The output folder may contain files of unrelated
+  // models. If one of them has the same name, or if the host hasn't written a file, an error is
+  // reported and the result is false, so the caller makes no outputs. If the host can't write the
+  // models at all, an error is reported, but the result is true, so the caller goes on with the
+  // other outputs.
+  bool collectModels() {
     backups_.emplace("tarn2ksd");
-    if (!*backups_ || !backUp(file_->model)) return true;
+    if (!*backups_) return true;
+    visit<&Outputs::backUpUploaded>();
+    if (!hasBackups_) return true;
     visit<&Outputs::collectModelFile>();
-    if (isIncomplete_ || !keepOtherModels()) return false;
+    return !isIncomplete_ && keepOtherModels();
+  }
+
+  // Moves the files of the changed models into the output folder. Returns false after an error. If
+  // a file there would have to be replaced that isn't from an earlier job, nothing is moved.
+  bool bringModels() {
     std::string inTheWay;
-    if (dpgJobFilesBring(outputFolder(), models_, &inTheWay)) return true;
-    return !inTheWay.empty() && refuse(inTheWay);
+    if (dpgJobFilesBring(heldFolder(), models_, &inTheWay)) return true;
+    return !inTheWay.empty() && refuse(outputFolder() + dpgFileNameSkipPath(inTheWay.c_str()));
   }
 
   static bool refuse(const std::string& path) {
@@ -306,14 +346,13 @@ class Outputs {
 
   // Finds the model file that the host has written for the component. If the product-link
   // description, which says what to make of each component, asks for this file, lists it in
-  // `models_`, so that it is moved to the output folder. Deletes the file if neither the
-  // description nor the file of an assembly needs it.
+  // `models_`, so that it is moved to the output folder.
   void collectModelFile(ddplComponent* component) {
     if (!component->client) return;
     const bool isWanted = component->actions & DDPL_ACTION_UPLOAD;
     if (component->kind == DDPL_DRAWING) {
       if (!isWanted) return;
-      backUp(component);
+      if (component->destination) backUp(component);
     }
     if (!component->fullPath) {
       dpgError(56194, 1, "CAD Action: Source file name not set for component [%s]\n",
@@ -359,12 +398,7 @@ class Outputs {
       dpgError(56195, 1, "CAD Action: No dst name set for component [%s]\n",
                dtarnDplComponentName(component));
     }
-    if (!isBackup) return;
-    if (!isPartOfUpload(component)) {
-      dpgRemove(found.c_str());
-    } else if (isChanged(component)) {
-      changed_[dpgFileNameSkipPath(found.c_str())] = origin;
-    }
+    if (isBackup && isChanged(component)) changed_[dpgFileNameSkipPath(found.c_str())] = origin;
   }
 
   // The host also writes models that the assemblies need, but that the product-link description
@@ -400,19 +434,28 @@ class Outputs {
       dpgError(56196, 1, "VRML export does not support drawings and layouts\n");
       return false;
     }
-    std::string folder = outputFolder();
-    folder.pop_back();  // the "/"
-    monitorStart("VRML export to [" + folder + "]\n");
-    dpgFileNameToBackslashes(folder.data());
-    if (ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(folder.c_str()).c_str()) ==
-        0) {
+    monitorStart("VRML export to [" + outputFolder() + "]\n");
+    const dtarnWorkFolder folder;
+    std::string made = folder.path().substr(0, folder.path().rfind('/'));
+    dpgFileNameToBackslashes(made.data());
+    if (folder.isReady() &&
+        ZemExportVRML(nullptr, modelOf(component), nullptr, dtarnWide(made.c_str()).c_str()) == 0) {
+      bool isWhole = true;
+      for (const plat::FoundFile& file : plat::Find(folder.path() + "*")) {
+        isWhole &= bring(folder.path() + file.name, file.name) == 0;
+      }
       // The host names the VRML file after the model.
       const std::string file = outputFolder() + dtarnDplBaseName(component) + ".wrl";
       if (dpgFileExists(file.c_str())) note(file, 0);
-      return true;
+      if (isWhole) return true;
     }
     dpgError(56198, 1, "Failed to generate VRML file for [%s]\n", dtarnDplComponentName(component));
     return false;
+  }
+
+  // Moves the file `made` to the output folder and names it `name`. Returns 0 on success.
+  int bring(const std::string& made, const std::string& name) const {
+    return dpgFileMove((heldFolder() + name).c_str(), made.c_str());
   }
 
   // Calls `make`, in which the host must write a file with the name `written`. Moves this file to
@@ -424,9 +467,8 @@ class Outputs {
     if (!folder.isReady()) return ZEM_TK_INVALID_DIR;
     const int status = make();
     if (status != 0) return status;
-    const std::string target = outputFolder() + name;
     const std::string source = plat::ExistingPath(folder.path() + written);
-    return note(target, dpgFileMove(target.c_str(), source.c_str()));
+    return note(outputFolder() + name, bring(source, name));
   }
 
   int write(ZemMdl model, int format, const std::string& written, const std::string& name) {
@@ -509,6 +551,7 @@ class Outputs {
   // A temporary folder into which the host writes the models. It can't write them into the output
   // folder, because that may contain others with the same names.
   std::optional<dpgTemporaryFolder> backups_;
+  bool hasBackups_ = true;     // the host could write all of them
   bool isIncomplete_ = false;  // the file of a wanted model is missing
   std::string firstFile_;
   std::vector<dpgJobFile> models_;  // to be moved to the output folder

@@ -254,6 +254,20 @@ TEST_F(Products, NeverReplaceModelsThatTheyAreMadeFrom) {
   EXPECT_EQ(folder_.read("models/wedge.prt"), before);
 }
 
+// The files of the other models would be of no use.
+TEST_F(Products, BringOnlyModelsThatAnUploadedOneUses) {
+  const std::string wedge = R"(<component><id>40</id><model><reqaction name="UPLOAD"/>
+      <src><location name="wedge.prt"/></src><dst><location name="plate.prt"/></dst></model>
+      </component>)";
+  const std::string head = R"(<model><reqaction name="UPLOAD"/>
+      <src><location name="frame.asm"/></src>)";
+  EXPECT_EQ(convert(head + "</model>"), 1);
+  EXPECT_THAT(errors_, HasSubstr("No dst name set for component [frame.asm]"));
+  EXPECT_THAT(files("out"), IsEmpty());
+  EXPECT_EQ(convert(head + wedge + "</model>"), 0) << errors_;
+  EXPECT_THAT(files("out"), ElementsAre(".left_by_jobs", "plate.prt"));
+}
+
 TEST_F(Products, ShowPasswordsToTheHostAlone) {
   host(R"({"answers": {"ZemWorkspaceRegister": "idle", "ZemExportVRML": -1}})");
   convert(R"(<model><reqaction name="VRML" name="STEP" name="UPLOAD"/>
@@ -341,6 +355,40 @@ TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
     const std::vector<std::string> changes = called("ZemDirectoryChange");
     if (!changes.empty()) { EXPECT_THAT(changes.back(), HasSubstr("\\models\\\"")); }
   }
+}
+
+// The server gets one line, which must say what to mend in the description.
+TEST_F(Products, TellTheServerWhatIsWrongInTheirDescription) {
+  const struct {
+    const char* component;
+    const char* reason;
+  } cases[] = {
+      {R"(<id>40</id><model><src><location name="lid.prt"/></src></model>)",
+       "Component 40 of [frame.asm] is [wedge.prt], not [lid.prt]"},
+      {R"(<id>99</id><model><src><location name="lid.prt"/></src></model>)", "id [99]"},
+      {R"(<id>40</id><model><src><location name="wedge.prt"/></src>
+          <parameter name="LENGTH" type="double">14,5</parameter></model>)",
+       "value \"14,5\" is no number"},
+  };
+  for (const auto& c : cases) {
+    model("order.xml", std::string(R"(<request><reqinfo></reqinfo><model><reqaction name="KSTEL"/>
+        <src><location name="frame.asm"/></src><component>)") +
+                           c.component + "</component></model></request>");
+    start("-EW CAD -CP", "$SERVER$ hqn 1000\n$RUN$ order.xml ignore master_rep - " + at("models") +
+                             " " + at("out") + "\n");
+    const size_t answer = std::min(output_.find("$ERROR$"), output_.size());
+    EXPECT_THAT(output_.substr(answer), HasSubstr(c.reason)) << errors_;
+  }
+}
+
+// An earlier result may still be there, and new files beside it would show another product.
+TEST_F(Products, LeaveNothingWithoutTheViewableOne) {
+  host(R"({"answers": {"ZemSolidSurfaceVisit": -10}})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="KSTEL" name="UPLOAD" name="STEP" name="VRML"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)"),
+            1);
+  EXPECT_THAT(errors_, HasSubstr("Failed to convert [order12.asm]"));
+  EXPECT_THAT(files("out"), IsEmpty());
 }
 
 // A part gets a drawing from the template for its size.

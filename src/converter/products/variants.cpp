@@ -59,6 +59,7 @@ class Generator {
         1) {
       return true;
     }
+    dpgErrors.jobFailed = true;  // first, because dpgErrorGetReason ignores later errors
     dpgError(errorCode, 1, "%s", message);
     return false;
   }
@@ -139,6 +140,7 @@ class Generator {
     dpgError(DTARN_ERROR_OTHER_MODEL, 1, "Component %d of [%s] is [%s.%s], not [%s]\n", feature.id,
              dtarnDplNameShown(component->parent->source), actual.c_str(), typeName.c_str(),
              dtarnDplNameShown(component->source));
+    dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
     return false;
   }
 

@@ -152,6 +152,7 @@ int dtarnModelConvertStates(dtarnFile* job) {
     dtarnModelConvertSimpreps(job);
     return 0;
   }
+  dtarnState.subAssemblySimpreps = false;  // until a representation of the product names another
   if (job->stateFlags == 0) return 0;
   const dregNode* recipe = job->file->recipe->adapter;
   if (drcpFileGetInteger(recipe, "convHarnessAuthorState", 1) != 0 && isHarness(model)) {

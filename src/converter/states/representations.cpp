@@ -222,6 +222,9 @@ bool isInOtherFile(const dtarnFile* job, const ZemAsmcomppath& path) {
   return definition && definition->source && definition->source->kind == DVF_SOURCE_SEPARATE;
 }
 
+// Returns whether the product consists of linked structure files, one for each model.
+bool isLinked(const dtarnFile* job) { return job->file->outputFlags & DVF_OUTPUT_LINK; }
+
 // Returns whether each part gets a shape file of its own. If not, a state can't replace one shape
 // by another.
 bool writesShapes(const dtarnFile* job) {
@@ -234,7 +237,10 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   const int32_t id = item.action.substitution.simprep.id;
   const bool isSingleLevel = dvconSingleLevelModeGet() != DVCON_LEVELS_ALL;
   dvfStateNode* entry = entryOf(*visit, item);
-  if (visit->job->model->mode == DTARN_MODE_MINIMUM || isSingleLevel) {
+  dtarnStateShow(entry, true);  // even if the representation hides components without a rule
+  // A linked part isn't in the product's file when that is written, but the file names its shape.
+  const bool isLater = visit->job->model->mode == DTARN_MODE_MINIMUM && !isLinked(visit->job);
+  if (isLater || isSingleLevel) {
     setRepresentation(entry, id,
                       isSingleLevel ? DVF_SUBSTITUTE_PART_REPRESENTATION : DVF_SUBSTITUTE_NONE);
     visit->isSubstituted |= !isSingleLevel;
@@ -344,6 +350,9 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
                  "Failed to get data of simp rep for %s[%d] - as component does not exists, "
                  "continuing conversation\n",
                  visit->name.c_str(), simprep.id);
+      // The component is converted later. Its representation is then put in place of the id.
+      setRepresentation(entryOf(*visit, item), simprep.id, DVF_SUBSTITUTE_NONE);
+      visit->isSubstituted = true;
       return 0;
     }
     if (data.status == ZEM_TK_E_NOT_FOUND) {
@@ -508,6 +517,12 @@ void addState(const All& all, dtarnNewState* made, const ZemSimprep& simprep, co
   if (isTopLevel) {
     dtarnStatesOf(job).add(ZEM_ITEM_SIMPREP, simprep.id, made->state);
     if (visit.isSubstituted) dtarnState.subAssemblySimpreps = true;
+    if (visit.isSubstituted && isLinked(job) && dvconSingleLevelModeGet() == DVCON_LEVELS_ALL) {
+      dpgWarning(1,
+                 "SimpRep \"%s\" can't show sub-assemblies in their own SimpReps: with outputLink, "
+                 "that needs conversionMode 1\n",
+                 visit.name.c_str());
+    }
   }
   uint8_t kind = DVF_STATE_KIND_UNSET;
   if (isOldFormat(job)) {

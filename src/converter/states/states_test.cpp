@@ -343,6 +343,21 @@ TEST_F(States, OneComponentTakesThePlaceOfOthers) {
   }
 }
 
+TEST_F(States, AReducedPartIsShownAmongHiddenOnes) {
+  model("lid.prt",
+        R"({"points": [[0, 0, 0], [9, 0, 0], [0, 9, 0]], "features": [{"id": 5, "type": 917}],
+    "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}, {"id": 12, "feature": 5, "corners": [0, 2, 1]}],
+    "representations": [{"id": 3, "name": "LIGHT", "changes": {
+      "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}]}}]})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "lid.prt"}, {"id": 41, "model": "lid.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "others": "exclude",
+                         "rules": {"40": {"representation": "LIGHT"}}}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_TRUE(scenes["SMALL"]["40"].isVisible);
+  EXPECT_FALSE(scenes["SMALL"]["41"].isVisible);
+}
+
 // ---- Failures and options
 
 // A model with everything for which the converter asks the host, so each function is called.

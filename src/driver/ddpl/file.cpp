@@ -55,8 +55,12 @@ int ddplFileConvert(const char* recipe, const char* file, const char* workspace,
                     dvfFile** structureFile) {
   *structureFile = nullptr;
   const std::unique_ptr<ddplFile, DeleteFile> description(ddplFileRead(file));
-  if (!description || description->isFaulty)
+  if (!description || description->isFaulty) {
+    // What is wrong with the file has been reported, unless it can't be read at all. That stays the
+    // reason, because dpgErrorGetReason ignores errors after the failure.
+    dpgErrors.jobFailed |= *dpgErrorGetReason() != '\0';
     return dpgError(12004, 1, "Failed to parse DPL XML file [%s]\n", file);
+  }
   description->recipe = recipe;
   description->file = file;
   description->workspace = workspace;

@@ -113,6 +113,7 @@ class Description : public testing::Test {
   void TearDown() override {
     dvfDriver.outputFileSet = [](const char*) {};
     dvfFileDelete(structureFile);
+    dpgErrors.jobFailed = false;  // as the driver does after each job
   }
 
   ddplFile* read(const std::string& text) {

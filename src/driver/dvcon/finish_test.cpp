@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <set>
 #include <utility>
@@ -331,6 +332,20 @@ cp "$(dirname "$5")/kstel_kssoptimize_overlay.rcp" "$2/fine.ol")x");
   EXPECT_EQ(testHome.read("unpacked/fine.ol"),
             "file=kssoptimize-rcp\nver=5\nadapter/outputAssembly=0\nadapter/loadshape=1\n"
             "adapter/lod=fine\n");
+}
+
+// Others may write in the output folder, too.
+TEST_F(Finish, NoPipeHoldsUpMoreVersionsOfTheShapes) {
+  testHome.write("good.prt", "{}");
+  const std::string job = testHome.write("job.paj", R"(<publish><input filename="good.prt" />
+      <output typename="ALTFILE"><file type="OL"><option name="x" value="1" /></file></output>
+      </publish>)");
+  const std::string pipe = testHome.path + "out/kstel_kssoptimize_overlay.rcp";
+  std::filesystem::create_directories(testHome.path + "out");
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_EQ(run({}, {"-j", job}), 1);
+  EXPECT_THAT(testHome.read("log"), testing::HasSubstr("Failed to open temporary recipe file"));
+  std::filesystem::remove(pipe);
 }
 
 // A job must fail if something that it was asked for is missing.

@@ -290,6 +290,7 @@ void dvconReset() {
   dvconCommsClose();
   dvconCommandsReset();
   dvconRunState = dvconRun();
+  drcpGlobalForgetValues();
   dpgMessageReset();
 }
 

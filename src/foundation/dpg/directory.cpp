@@ -66,9 +66,17 @@ const std::string& makePrivateTempDirectory() {
   return privateTempDirectory;
 }
 
-const char* chosenTempDirectory() {
+const char* wantedTempDirectory() {
   const char* wanted = dpgGetenv("TEMP");
   return wanted ? wanted : dpgGetenv("TMP");
+}
+
+// Returns the wanted folder for temporary files. Returns null when there is none, and when any user
+// could replace a job's files in it while plat::TempFolder knows a better one.
+const char* chosenTempDirectory() {
+  const char* wanted = wantedTempDirectory();
+  const bool isUnsafe = wanted && plat::AnyoneMayReplace(wanted) && plat::TempFolder() != wanted;
+  return isUnsafe ? nullptr : wanted;
 }
 
 // Reports that a folder can't be created. Stores `error` in errno and returns -1.
@@ -132,8 +140,14 @@ char* dpgRootDirectoryGet() {
 
 char* dpgTempDirectoryGet() {
   if (tempDirectory.empty()) {
-    const char* wanted = chosenTempDirectory();
-    tempDirectory = withSlashes(wanted ? wanted : makePrivateTempDirectory());
+    const char* chosen = chosenTempDirectory();
+    tempDirectory = withSlashes(chosen ? chosen : makePrivateTempDirectory());
+    if (const char* wanted = wantedTempDirectory(); wanted && !chosen) {
+      dpgWarning(1,
+                 "Any user can replace files in [%s], so temporary files go to [%s]: \"chmod +t\" "
+                 "prevents that\n",
+                 wanted, tempDirectory.c_str());
+    }
     if (!dpgIsDirectory(tempDirectory.c_str())) {
       dpgDriver.messageSend("Error:TEMP directory is not accessible\n");
     }

@@ -16,7 +16,8 @@ const char* dpgInitialDirectoryGet();
 // KSTEL_HOME had at the first call. Returns null when neither was set.
 char* dpgRootDirectoryGet();
 // Returns the folder for temporary files: the value of the environment variable TEMP or TMP. When
-// neither is set, creates a private folder, which is removed when the process ends.
+// neither is set, or any user can replace files there, creates a private folder, which is removed
+// when the process ends.
 char* dpgTempDirectoryGet();
 void dpgTempDirectoryClear();  // removes temporary folders of ended processes (temporaries.h)
 int dpgHomeDirectoryGet(char* buffer);  // returns the length; `buffer` has 4,096 bytes

@@ -13,6 +13,7 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/timer.h"
+#include "platform/plat/file.h"
 #include "platform/plat/test_folder.h"
 #include "platform/plat/time.h"
 
@@ -33,7 +34,10 @@ namespace {
 }
 
 TEST(dpgInitDeathTest, Environment) {
-  const TestFolder folder;
+  const TestFolder folder, shared;
+  std::filesystem::permissions(shared.path, std::filesystem::perms::all);
+  const std::string own = shared.path + "own";
+  std::filesystem::create_directory(own);
   const std::string home = folder.path.substr(0, folder.path.size() - 1);
   const struct {
     const char* name;
@@ -52,6 +56,11 @@ TEST(dpgInitDeathTest, Environment) {
       {"working folder", {"KSTEL_WORKING_DIR=" + home}, "folder " + home + ","},
       {"temporary folder", {"TEMP=" + folder.path}, "temporary " + home + "\n"},
       {"private temporary folder", {"TMPDIR=" + home}, "temporary " + home + "/adapter-[0-9]+\n"},
+      {"temporary folder that anyone can replace",
+       {"TEMP=" + own, "TMP=" + home},
+       plat::AnyoneMayReplace(own)
+           ? "Warning: Any user.*\n.*temporary " + home + "/adapter-[0-9]+\n"
+           : "temporary " + own + "\n"},  // when nobody can get there
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -67,12 +67,8 @@ void addToList(const std::string& folder, const std::set<std::string>& lines) {
   if (lines.empty()) return;
   const int list = openList(folder, O_WRONLY | O_CREAT | O_APPEND);
   if (list < 0) return;
-  struct stat info, above;
-  if (fstat(list, &info) == 0 && info.st_size == 0 && info.st_uid == geteuid() &&
-      stat(folder.c_str(), &above) == 0 && !(above.st_mode & S_ISVTX)) {
-    // In the folder of a team, the jobs of all members add to the list, whatever the umask says.
-    fchmod(list, above.st_mode & 0666);
-  }
+  // In the folder of a team, the jobs of all members add to the list.
+  plat::ShareNewFile(list, folder + kJobFileList);
   std::string text = "\n";  // an earlier line may be incomplete
   for (const std::string& line : lines) text += line + "\n";
   while (write(list, text.data(), text.size()) < 0 && errno == EINTR) {}

@@ -1,5 +1,7 @@
 #include "foundation/dpg/message.h"
 
+#include <linux/magic.h>
+#include <sys/vfs.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -81,6 +83,22 @@ void writeLog(const std::string& text) {
   isLogLossReported = true;  // first, because the warning goes to the log, too
   dpgWarning(1, "Failed to write to log file [%s]: %s\n", logFileName.c_str(),
              plat::ErrorText(errno).c_str());
+}
+
+// Opens a log file. Fails with EACCES when the name is a pipe that another user has made, except for
+// pipes of root: the job would wait forever for somebody to read its log. Pipes without a name, such
+// as those of a shell, may be anybody's.
+FILE* openLog(const std::string& path, const char* mode) {
+  FILE* file = dpgFopen(path.c_str(), mode);
+  struct stat info;
+  struct statfs disk;
+  const bool isRefused = file && fstat(fileno(file), &info) == 0 && S_ISFIFO(info.st_mode) &&
+                         info.st_uid != geteuid() && info.st_uid != 0 &&
+                         fstatfs(fileno(file), &disk) == 0 && disk.f_type != PIPEFS_MAGIC;
+  if (!isRefused) return file;
+  fclose(file);
+  errno = EACCES;
+  return nullptr;
 }
 
 std::string numberedLogName(const std::string& base, int number) {
@@ -263,7 +281,7 @@ int dpgLogFileOpen(const char* name, uint32_t flags) {
   }
   logFile = name && (flags & DPG_LOG_NUMBERED)
                 ? openNumberedLog(&path)
-                : dpgFopen(path.c_str(), flags & DPG_LOG_APPEND ? "a+" : "w+");
+                : openLog(path, flags & DPG_LOG_APPEND ? "a+" : "w+");
   if (!logFile) {
     if (dpgMessage.console == DPG_CONSOLE_LOG_ONLY) dpgMessage.console = DPG_CONSOLE_NONE;
     if (!name) return 0;

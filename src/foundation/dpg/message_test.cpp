@@ -1,6 +1,7 @@
 #include "foundation/dpg/message.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -117,6 +118,20 @@ TEST_F(dpgMessageTest, ALogFollowsNoLinkOfOthers) {
   EXPECT_EQ(dpgLogFileOpen(log.c_str(), 0), 0) << "the user's own link";
   dpgPrint("new");
   EXPECT_EQ(folder.read("keys"), "new");
+}
+
+TEST_F(dpgMessageTest, ALogIsNoPipeOfOthers) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give pipes away";
+  const std::string log = folder.path + "job.log";
+  ASSERT_EQ(mkfifo(log.c_str(), 0666), 0);
+  EXPECT_EQ(dpgLogFileOpen(log.c_str(), 0), 0) << "the user's own pipe";
+  ASSERT_EQ(chown(log.c_str(), 65534, 65534), 0);
+  EXPECT_EQ(dpgLogFileOpen(log.c_str(), 0), -1);
+  int shells[2];
+  ASSERT_EQ(pipe(shells), 0);
+  ASSERT_EQ(fchown(shells[1], 65534, 65534), 0);
+  EXPECT_EQ(dpgLogFileOpen(("/dev/fd/" + std::to_string(shells[1])).c_str(), 0), 0);
+  for (const int end : shells) close(end);
 }
 
 TEST_F(dpgMessageTest, ALogOnAFullDiskIsReportedOnce) {

@@ -12,6 +12,11 @@
 
 namespace {
 
+// An expression with references to several groups can have more states than any memory holds, and
+// it may come from a recipe beside a stranger's model. A search that has tried so many states ends
+// with what it has found. One reference in the longest file name needs 165,000.
+constexpr size_t kMostStates = 200'000;
+
 // Tries all matches of an expression that begin at one position. The rest of a match depends only
 // on the step of the compiled expression and the position in the text. So each such pair is tried
 // once, and a pair that has failed isn't tried again for the next start position. This isn't
@@ -122,7 +127,8 @@ class Search {
   // the text. Returns false when it was tried there before.
   bool visit(int32_t step, int32_t position) {
     if (expression_.hasReferences) {
-      return visitedStates_.insert(stateWithCaptures(step, position)).second;
+      return visitedStates_.size() < kMostStates &&
+             visitedStates_.insert(stateWithCaptures(step, position)).second;
     }
     const size_t state = stateNumber(step, position);
     if (visited_[state]) return false;

@@ -145,6 +145,9 @@ TEST(meRegex, FindsWhatAnotherMatcherFinds) {
 
 TEST(meRegex, RepeatedRepetitionsStayFast) {
   EXPECT_EQ(search("\\(\\(a*\\)*\\)*b", std::string(2000, 'a')), "");
+  EXPECT_EQ(search("\\(.*\\)\\(.*\\)\\(.*\\)\\(.*\\)\\(.*\\)\\1\\2b", std::string(200, 'a')), "");
+  EXPECT_EQ(search("\\(.*\\)_\\1$", std::string(252, 'a').append("b_b")), "252-255 0-1")
+      << "a file name";
 }
 
 TEST(meRegex, TheSamePatternIsCompiledOnce) {

@@ -50,7 +50,8 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
     const drcpSetting* setting = drcpSettingFind(path.c_str());
     if (setting && setting->kind < DRCP_FILE) continue;
     if (setting) {
-      dpgWarning(1, "Ignoring \"%s\" of [%s]: a recipe beside a model can't set it\n",
+      dpgWarning(1,
+                 "Ignoring \"%s\" of [%s]: a recipe beside a model or in an archive can't set it\n",
                  setting->name, overlay);
     }
     dregValueDelete(value);
@@ -66,24 +67,6 @@ void layOver(dregNode* root, dregNode* contents, const std::string& path, bool i
   drcpSettingsCheck(contents, root, path);
   if (isForeign) keepHarmlessSettings(contents, "", path.c_str());
   idregNodeMerge(root, contents);
-}
-
-// Returns the folder of the recipes (settings files), which ends with '/', or "" after reporting
-// that there is no installation.
-std::string recipeDirectory(const char* programName) {
-  std::string variable = programName;
-  dpgStrupr(variable.data());
-  variable = "KSTEL_" + variable + "_RECIPE";
-  if (const char* set = dpgGetenv(variable.c_str())) {
-    std::string directory = set;
-    dpgFileNameToSlashes(directory.data());
-    if (directory.back() != '/') directory += '/';
-    return directory;
-  }
-  dpgOwned<char> root(dpgRootDirectoryGet());
-  if (root) return std::string(root.get()) + "/recipe/";
-  dpgError(10000, 1, "Failed to load default recipe - $KSTEL_HOME has not been set\n");
-  return "";
 }
 
 const char* modeName() {
@@ -197,9 +180,25 @@ dregNode* drcpNodeFind(dregNode* parent, const char* name) {
   return parent ? dregNodeGetCreateChildFromName(parent, name, false) : nullptr;
 }
 
+std::string drcpDirectory(const char* programName) {
+  std::string variable = programName;
+  dpgStrupr(variable.data());
+  variable = "KSTEL_" + variable + "_RECIPE";
+  if (const char* set = dpgGetenv(variable.c_str())) {
+    std::string directory = set;
+    dpgFileNameToSlashes(directory.data());
+    if (directory.back() != '/') directory += '/';
+    return directory;
+  }
+  dpgOwned<char> root(dpgRootDirectoryGet());
+  if (root) return std::string(root.get()) + "/recipe/";
+  dpgError(10000, 1, "Failed to load default recipe - $KSTEL_HOME has not been set\n");
+  return "";
+}
+
 drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
   const std::string program = programName;
-  const std::string directory = recipeDirectory(programName);
+  const std::string directory = drcpDirectory(programName);
   if (directory.empty()) return nullptr;
 
   std::string path = directory + program + ".ksr";
@@ -315,6 +314,8 @@ void drcpGlobalSetValue(const char* path, const char* value) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
   if (drcpSettingCheck(path, value, nullptr, "-Dr")) forcedValues.emplace_back(path, value);
 }
+
+void drcpGlobalForgetValues() { forcedValues.clear(); }
 
 void drcpForeignFolderSet(const std::string& folder) { foreignFolder = folder; }
 

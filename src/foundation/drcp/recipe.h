@@ -39,6 +39,10 @@ struct drcpFile {
 
 void drcpInit();  // registers the module; later calls do nothing
 
+// Returns the folder of a program's installed recipes (settings files), which ends with '/'. Returns
+// "" after reporting that there is no installation.
+std::string drcpDirectory(const char* programName);
+
 // Opens the recipe of a program, its file of settings. `userOverlay` is null or the name of a file
 // with changed settings; a name without a folder is also looked for beside the default recipe.
 // Returns null after reporting an error.
@@ -94,6 +98,7 @@ void drcpWarnAgain();
 // Sets a value in every recipe (tree of settings) that is opened from now on. `path` contains the
 // names of the nodes and of the value, separated by '/'.
 void drcpGlobalSetValue(const char* path, const char* value);
+void drcpGlobalForgetValues();  // ends what drcpGlobalSetValue has begun
 
 // Tells that recipes (settings files) in `folder` have come with the current job, from anybody. Their
 // settings that name or choose a file, a folder or a program are then ignored with a warning, as in

@@ -317,7 +317,6 @@ TEST_F(drcpTest, PathsAreSplitAndCollected) {
   }
 }
 
-// This must be the last test, since the values stay set in this process.
 TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
   drcpGlobalSetValue("adapter/attrFlag/deep", "7");
   drcpGlobalSetValue("ver", "8");
@@ -327,6 +326,8 @@ TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
     EXPECT_EQ(drcpFileGetInteger(recipe->root, "ver", 0), 8);
     EXPECT_EQ(drcpFileGetAttrFlag(recipe.get(), "deep"), 7);
   }
+  drcpGlobalForgetValues();
+  EXPECT_EQ(drcpFileGetAttrFlag(open("user.rcp").get(), "deep"), 1);
 }
 
 }  // namespace

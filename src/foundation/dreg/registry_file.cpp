@@ -140,7 +140,7 @@ dregNode* open(dregNode* root, const char* fileName, Includes* includes) {
     dpgError(3001, 1, "The registry is invalid.\n");
     return nullptr;
   }
-  File file(fileName && plat::IsRegular(fileName) ? plat::Fopen(fileName, "rb") : nullptr);
+  File file(fileName ? plat::FopenRegular(fileName, "rb") : nullptr);
   if (!file && (fileName || root)) {
     dpgError(3000, 1, "Failed to open registry file \"%s\".\n", fileName ? fileName : "NULL");
     return nullptr;

@@ -86,7 +86,7 @@ ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* mod
     substitution.component = &path;
     return substitution;
   }
-  const Component* component = componentAt(*model, rule.path);
+  const Component* component = savedComponentAt(*model, rule.path);
   Model* owner = component ? component->model : nullptr;
   // A component that isn't in memory has a rule like any other. Its file tells the id.
   const std::unique_ptr<Model> unloaded =

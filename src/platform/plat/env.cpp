@@ -7,6 +7,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "platform/plat/file.h"
 #include "platform/plat/growing_list.h"
 #include "platform/plat/module.h"
 #include "platform/plat/text.h"
@@ -86,10 +87,13 @@ std::vector<std::string> PathList() {
 }
 
 std::string TempFolder() {
+  std::string unsafe;
   for (const char* name : {"TMPDIR", "TEMP", "TMP"}) {
-    if (const char* folder = GetEnv(name)) return folder;
+    const char* folder = GetEnv(name);
+    if (folder && !AnyoneMayReplace(folder)) return folder;
+    if (folder && unsafe.empty()) unsafe = folder;
   }
-  return "/tmp";
+  return unsafe.empty() || access("/tmp", W_OK) == 0 ? "/tmp" : unsafe;
 }
 
 }  // namespace plat

@@ -28,7 +28,8 @@ std::vector<std::string> Environment();
 // Returns the folders in which programs are searched, as listed in the variable PATH.
 std::vector<std::string> PathList();
 
-// Returns the folder for temporary files: TMPDIR, TEMP or TMP when set, else /tmp.
+// Returns the folder for temporary files: TMPDIR, TEMP or TMP when set, else /tmp. Passes over
+// folders in which any user can replace files, unless /tmp can't be written.
 std::string TempFolder();
 
 }  // namespace plat

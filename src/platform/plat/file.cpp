@@ -87,6 +87,11 @@ int OpenMeantPath(const std::string& path, int flags, int mode) {
 
 bool Writes(int flags) { return (flags & O_ACCMODE) != O_RDONLY; }
 
+bool StatFolderOf(const std::string& path, struct stat* result) {
+  const std::string folder = path.substr(0, path.rfind('/') + 1);
+  return stat(folder.empty() ? "." : folder.c_str(), result) == 0;
+}
+
 }  // namespace
 
 FILE* Fopen(const char* name, const char* mode) {
@@ -256,9 +261,31 @@ bool IsWritable(const char* name) {
 
 bool IsTrusted(const struct stat& file, const std::string& path) {
   if (!S_ISREG(file.st_mode) || file.st_uid == geteuid()) return S_ISREG(file.st_mode);
-  const std::string folder = path.substr(0, path.rfind('/') + 1);
-  struct stat info;
-  return stat(folder.empty() ? "." : folder.c_str(), &info) == 0 && !(info.st_mode & S_ISVTX);
+  struct stat above;
+  return StatFolderOf(path, &above) && !(above.st_mode & S_ISVTX);
+}
+
+void ShareNewFile(int descriptor, const std::string& path) {
+  struct stat info, above;
+  if (fstat(descriptor, &info) != 0 || !S_ISREG(info.st_mode) || info.st_uid != geteuid()) return;
+  if (info.st_size > 0 || info.st_nlink > 1) return;
+  if (!StatFolderOf(path, &above) || (above.st_mode & S_ISVTX)) return;
+  fchmod(descriptor, above.st_mode & 0666);
+}
+
+bool AnyoneMayReplace(const std::string& folder) {
+  bool result = false;
+  struct stat info, below = {};
+  for (std::string path = ExistingPath(folder); stat(path.c_str(), &info) == 0; path += "/..") {
+    if (info.st_ino == below.st_ino && info.st_dev == below.st_dev) break;  // the root
+    if (!(info.st_mode & S_IXOTH)) {
+      result = false;  // other users can't get to the folders below this one
+    } else if ((info.st_mode & S_IWOTH) && !(info.st_mode & S_ISVTX)) {
+      result = true;
+    }
+    below = info;
+  }
+  return result;
 }
 
 std::string FileIdentity(int descriptor, const std::string& name) {

@@ -80,6 +80,16 @@ bool IsWritable(const char* name);
 // files, it must also belong to this user. `path` is the file's exact Linux name.
 bool IsTrusted(const struct stat& file, const std::string& path);
 
+// Gives a new file the permissions that its folder has for reading and writing, whatever the umask
+// says, so that jobs of other users can add to it. A file that isn't empty or has a second name (hard
+// link) may be a private one, so it stays as it is, and so do files in a folder like /tmp, where any
+// user can create files. `path` is the exact Linux name of the open file.
+void ShareNewFile(int descriptor, const std::string& path);
+
+// Returns true when any user of the machine may rename this folder or the files in it, and so put
+// something else in their place. Nobody can do that in /tmp, thanks to its sticky bit.
+bool AnyoneMayReplace(const std::string& folder);
+
 // Returns a text that identifies an open file, whose current name is `name`. A program can write
 // this text into the file, to recognise the file later. A copy of the file, or the same file in
 // another folder or with another name, is then not mistaken for it, since its identity is a

@@ -364,6 +364,31 @@ TEST(File, StreamsOpenAsTheirModesSay) {
   }
 }
 
+TEST(File, AnyoneMayReplaceWhatLiesInAnOpenFolder) {
+  const TestFolder folder;
+  folder.write("above/folder/file", "");
+  const struct {
+    const char* name;
+    unsigned above, folder;  // the permissions of both folders
+    bool result;
+  } cases[] = {{"open", 0755, 0777, true},
+               {"in an open one", 0777, 0700, true},
+               {"like /tmp", 01777, 01777, false},
+               {"out of reach", 0700, 0777, false}};
+  std::filesystem::permissions(folder.path, std::filesystem::perms{0755});
+  for (std::filesystem::path above = folder.path; above != "/"; above = above.parent_path()) {
+    const bool isClosed = (std::filesystem::status(above).permissions() &
+                           std::filesystem::perms::others_exec) == std::filesystem::perms::none;
+    if (isClosed) GTEST_SKIP() << "no other user can get to " << above;
+  }
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::filesystem::permissions(folder.path + "above", std::filesystem::perms{c.above});
+    std::filesystem::permissions(folder.path + "above/folder", std::filesystem::perms{c.folder});
+    EXPECT_EQ(plat::AnyoneMayReplace(folder.path + "above/folder"), c.result);
+  }
+}
+
 // In a folder where others may write, they can put anything under a name before it is opened.
 TEST(File, WhatOthersPutUnderANameIsNotWritten) {
   const TestFolder folder;

@@ -2,7 +2,9 @@
 // what a state changes about one component. The entries form a tree like that of the product, in
 // which components are identified by their ids.
 #include <algorithm>
+#include <deque>
 #include <numbers>
+#include <unordered_map>
 #include <utility>
 
 #include "foundation/dpg/error.h"
@@ -375,9 +377,68 @@ const dvfStateItem* findRepresentation(const dvfAssembly* component, const char*
   return nullptr;
 }
 
+// An entry of an author state (a saved presentation of a component) can show its component in
+// another representation, such as a simplified one. Then two lists say something about what is in
+// the component: the entries of that representation and the state's own. This makes one list of
+// both. Its entries are copies, which use the texts and records of their originals.
+class JoinedEntries {
+ public:
+  // `parent` is the entry to which both lists belong from now on.
+  dvfStateNode* join(const dvfStateNode* shown, const dvfStateNode* own, dvfStateNode* parent) {
+    std::unordered_map<std::string, const dvfStateNode*> shownByName;
+    for (const dvfStateNode* node = shown; node; node = node->next)
+      shownByName[nameOf(node)] = node;
+    dvfStateNode* first = nullptr;
+    dvfStateNode** end = &first;
+    const auto add = [&](const dvfStateNode* node, const dvfStateNode* represented) {
+      dvfStateNode* copy = *end = &nodes_.emplace_back(*node);
+      end = &copy->next;
+      copy->next = nullptr;
+      copy->parent = parent;
+      if (represented) takeOver(copy, represented);
+      copy->children = {
+          join(represented ? represented->children.first : nullptr, node->children.first, copy),
+          nullptr};
+    };
+    for (; own; own = own->next) {
+      const auto found = shownByName.find(nameOf(own));
+      const dvfStateNode* represented = found == shownByName.end() ? nullptr : found->second;
+      if (represented) shownByName.erase(found);
+      // What the state itself shows or hides isn't up to the representation any more.
+      add(own, own->flags & DVF_STATE_NODE_SELF_SET ? nullptr : represented);
+    }
+    for (; shown; shown = shown->next) {
+      if (shownByName.contains(nameOf(shown))) add(shown, nullptr);
+    }
+    return first;
+  }
+
+ private:
+  static std::string nameOf(const dvfStateNode* node) {
+    char buffer[DVF_STATE_ID_SIZE];
+    return std::string(dpgEmptyIfNull(dvfStateNodeGetName(node, buffer)));
+  }
+
+  // A representation shows or hides a component, or replaces its shape.
+  void takeOver(dvfStateNode* node, const dvfStateNode* shown) {
+    node->flags |= shown->flags & (DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE |
+                                   DVF_STATE_NODE_CHILDREN_SET | DVF_STATE_NODE_CHILDREN_VISIBLE);
+    const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(shown);
+    if (!hasSubstitute(details)) return;
+    node->details = &details_.emplace_back(dvfStateNodeDetailsGet(node));
+    node->details->substitutePath = details.substitutePath;
+    node->details->representationId = details.representationId;
+    node->details->alternateShapeSource = details.alternateShapeSource;
+    node->details->substituteType = details.substituteType;
+  }
+
+  std::deque<dvfStateNode> nodes_;
+  std::deque<dvfStateNodeDetails> details_;
+};
+
 // Writes an entry of an author state (a saved presentation of a component). The entry shows its
 // component in another representation, such as a simplified one. The entries of that representation
-// are written in place of the entry's own children. Returns false if writing failed.
+// are written together with the entry's own children. Returns false if writing failed.
 bool writeResolvedNode(StateWriter* writer, const dvfStateNode* node) {
   const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(node);
   const dvfAssembly* component = componentOf(*writer, node);
@@ -397,14 +458,18 @@ bool writeResolvedNode(StateWriter* writer, const dvfStateNode* node) {
     return false;
   }
   if (!writeViews(writer, details.views) || !writeLayers(writer, details.layers) ||
-      !writeSections(writer, details.sections) || !writePmis(writer, details.annotations) ||
-      !writeObjects(writer, details.objects)) {
+      !writeAppearanceStates(writer, details) || !writeSections(writer, details.sections) ||
+      !writePmis(writer, details.annotations) || !writeObjects(writer, details.objects)) {
     return false;
   }
   if (!item) return writeNodes(writer, node->children.first);
   within.push_back(item);
   const dvfAssembly* around = std::exchange(writer->component, component);
-  const bool good = writeNodes(writer, shown->children.first);
+  JoinedEntries entries;
+  const bool good = writeNodes(
+      writer, node->children.first ? entries.join(shown->children.first, node->children.first,
+                                                  const_cast<dvfStateNode*>(shown))
+                                   : shown->children.first);
   writer->component = around;
   within.pop_back();
   return good;

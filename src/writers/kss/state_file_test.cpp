@@ -237,6 +237,32 @@ TEST_F(StateFileTest, Representations) {
 )xml";
   EXPECT_NE(written().find(expected), std::string::npos) << folder.read("top.ksa");
 
+  // What the state itself says of the components in there comes first.
+  dvfStateFindChildById(entry, 7, true)->flags |=
+      DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
+  dvfStateFindChildById(entry, 8, true)->flags |= DVF_STATE_NODE_DEFAULT_POSITION;
+  dvfStateFindChildById(inner, 8, true)->flags |= DVF_STATE_NODE_SELF_SET;
+  dvfStateFindChildById(inner, 9, true)->flags |= DVF_STATE_NODE_SELF_SET;
+  const float blue[3] = {0, 0, 1};
+  dvfAppearanceState* look = dvfAppearanceStateCreate();
+  look->appearance = dappFileGetColourAppearance(file.appearances, blue);
+  dvfStateNodeAddAppearance(entry, look);
+  const char* const joined = R"xml(
+        <appearanceState index="0"/>
+        <component id="7">
+          <visible self="true"/>
+        </component>
+        <component id="8">
+          <position default="true"/>
+          <visible self="false"/>
+        </component>
+        <component id="9">
+          <visible self="false"/>
+        </component>
+      </component>
+)xml";
+  EXPECT_NE(written().find(joined), std::string::npos) << folder.read("top.ksa");
+
   dvfStateNodeSetRepresentationId(inner, "light");
   dvfStateNodeDetailsMake(inner)->substituteType = DVF_SUBSTITUTE_NONE;
   item = light;

@@ -254,13 +254,24 @@ bool Scene::putBody(const Component& c, Pass pass) {
 void Scene::findLooks(const dvfAssembly* assembly) {
   if (!assembly) return;
   std::unordered_map<std::string_view, const dappAppearance*> looks;
+  std::unordered_set<std::string_view> withPaintedFaces;
   const dvfComponentOverride* first = dvfAssemblyDetailsGet(assembly).componentOverrides;
   for (const dvfComponentOverride* o = first; o; o = o->next) {
-    if (o->path && o->faceIds.count == 0) looks[o->path] = o->appearance;
+    if (!o->path) continue;
+    if (o->faceIds.count == 0) {
+      looks[o->path] = o->appearance;
+    } else {
+      const std::string_view path = o->path;
+      withPaintedFaces.insert(path.substr(0, path.find(':')));
+    }
   }
   if (looks.empty()) return;
   for (const dvfAssembly* child = assembly->firstChild; child; child = child->nextSibling) {
-    const auto look = looks.find(dpgEmptyIfNull(child->id));
+    const char* id = dpgEmptyIfNull(child->id);
+    // The component's colour would cover the painted faces. If its shape isn't shared, all faces
+    // have their colours themselves.
+    if (!child->instanceOf && withPaintedFaces.contains(id)) continue;
+    const auto look = looks.find(id);
     if (look != looks.end()) looks_[child] = look->second;
   }
 }

@@ -19,6 +19,7 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
+#include "platform/plat/file.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
@@ -63,7 +64,8 @@ char dependencyLetter(int32_t kind) {
 std::string readInsert(const dvfFile* file, const drcpKey& key) {
   const char* name = drcpFileGetString(file->recipe->adapter, key, nullptr);
   if (!name || !*name) return "";
-  const dpgOwned<char> text(dpgFileReadContents(name, DPG_READ_TEXT));
+  const dpgOwned<char> text(plat::IsRegular(name) ? dpgFileReadContents(name, DPG_READ_TEXT)
+                                                  : nullptr);
   if (!text) dpgWarning(1, "Failed to load vdi insert file [%s]\n", name);
   return dpgEmptyIfNull(text.get());
 }

@@ -15,7 +15,9 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
+#include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/trees.h"
@@ -109,12 +111,16 @@ void keepThumbnailOrder(const std::string& file, const std::string& output) {
   dvconRunState.job.thumbnailOrder = file;
 }
 
-// Returns true when a file lies among the recipes or programs of the installation. An archive that
-// lies in a folder above could replace them, and so start programs of its own.
+// Returns true when a file lies among the recipes, programs or libraries of the installation. An
+// archive that lies in a folder above could replace them, and so start programs of its own.
 bool isInstalled(const std::string& file) {
   const dpgOwned<char> root(dpgRootDirectoryGet());
-  return root && (plat::LiesIn(file, std::string(root.get()) + "/recipe") ||
-                  plat::LiesIn(file, std::string(root.get()) + "/bin"));
+  if (!root) return false;
+  const std::string home = root.get();
+  const std::string folders[] = {drcpDirectory(dpgProgramNameGet()), home + "/recipe",
+                                 home + "/bin", home + "/x64_windows"};
+  return std::any_of(std::begin(folders), std::end(folders),
+                     [&](const std::string& folder) { return plat::LiesIn(file, folder); });
 }
 
 }  // namespace

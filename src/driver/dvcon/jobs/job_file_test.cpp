@@ -266,17 +266,24 @@ TEST_F(JobFile, NoLinkOfAnotherUserGetsAFileIntoTheResult) {
 
 // The archive lies in a folder that contains the installation.
 TEST_F(JobFile, AnArchiveChangesNoInstallation) {
-  testHome.write("recipe/tarn2ks.ksr", "installed");
-  testHome.write("sent/recipe/tarn2ks.ksr", "sent");
-  testHome.write("sent/1.paj", "<publish><input filename=\"a.prt\" /></publish>");
   const std::string archive = testHome.path + "1.zip";
-  ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
-  dvconRequestTexts request;
-  EXPECT_FALSE(dvconJobRequestRead(archive, false, &request));
-  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("recipe/tarn2ks.ksr of the installation"));
-  dvconChildCompleteCommand(-1);
+  testHome.write("recipe/tarn2ks.ksr", "installed");
+  testHome.write("recipes/tarn2ks.ksr", "installed");
+  setenv("KSTEL_TARN2KS_RECIPE", (testHome.path + "recipes").c_str(), 1);
+  for (const std::string file :
+       {"recipe/tarn2ks.ksr", "recipes/new.rcp", "bin/kssthumb", "x64_windows/obj/writer.so"}) {
+    std::filesystem::remove_all(testHome.path + "sent");
+    testHome.write("sent/" + file, "sent");
+    testHome.write("sent/1.paj", "<publish><input filename=\"a.prt\" /></publish>");
+    ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
+    dvconRequestTexts request;
+    EXPECT_FALSE(dvconJobRequestRead(archive, false, &request)) << file;
+    EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr(file + " of the installation"));
+    dvconChildCompleteCommand(-1);
+    EXPECT_FALSE(testHome.has("1.paj"));
+  }
+  unsetenv("KSTEL_TARN2KS_RECIPE");
   EXPECT_EQ(testHome.read("recipe/tarn2ks.ksr"), "installed");
-  EXPECT_FALSE(testHome.has("1.paj"));
 }
 
 TEST_F(JobFile, AnArchiveThatCannotBeUsedTakesNobodysFiles) {
@@ -316,6 +323,23 @@ TEST_F(JobFile, ARecipeInAnArchiveChoosesNoPrograms) {
   EXPECT_EQ(settings(), "2");
   dvconChildCompleteCommand(-1);
   EXPECT_EQ(settings(), "2/sent") << "when the user himself chooses it";
+}
+
+TEST_F(JobFile, AnArchiveNamesNoRecipeElsewhereThatChoosesPrograms) {
+  const std::string recipe = testHome.write(
+      "earlier/a.rcp", "file=*-rcp\nver=5\nadapter/rot=2\nadapter/externalProcessPost=/sent\n");
+  testHome.write("mail/1.paj", "<publish><input filename=\"a.prt\" /><output rcpname=\"" + recipe +
+                                   "\" /></publish>");
+  std::filesystem::create_directory(folder_);
+  const std::string archive = folder_ + "1.zip";
+  ASSERT_EQ(dfuZipCreate((testHome.path + "mail").c_str(), archive.c_str()), 0);
+  dvconRequestTexts request;
+  ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+  drcpFile* opened = drcpFileOpen("tarn2ks", request.recipe.c_str());
+  EXPECT_STREQ(drcpFileGetString(opened->adapter, "rot", ""), "2");
+  EXPECT_STREQ(drcpFileGetString(opened->adapter, "externalProcessPost", ""), "");
+  drcpFileClose(opened);
+  dvconChildCompleteCommand(-1);
 }
 
 TEST_F(JobFile, ARecipeInAnArchiveDoesNotPassForTheUsersOwn) {

@@ -206,13 +206,14 @@ int refuseAccess(const char* model) {
   return 0;
 }
 
+// Each job has its own recipe, so the next one can get its models in another way. The library stays
+// loaded meanwhile.
 void chooseMethod(drcpFile* recipe) {
-  if (method != METHOD_UNKNOWN) return;
   method = drcpFileGetInteger(recipe->adapter, "haldenMethod", METHOD_NONE);
   if (method == METHOD_HOST) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Halden access via adapter (%d)\n",
                method);
-  } else if (method == METHOD_LIBRARY) {
+  } else if (method == METHOD_LIBRARY && !library.library) {
     dvconFileSyncLoad(recipe, extraArgument, &library);
   }
 }
@@ -231,7 +232,7 @@ int dvconHaldenAccess(drcpFile* recipe, char** source, char** workspace, const c
   }
   if (!library.library) {
     dpgError(13031, 1, "TQRB worker not available, cannot access Halden dataset.\n");
-    method = METHOD_UNKNOWN;  // so the next job tries again
+    method = METHOD_UNKNOWN;
     return 0;
   }
   dvconStageReport(DVF_STAGE_LONG, "Downloading file using TQRB");

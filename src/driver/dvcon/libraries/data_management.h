@@ -22,8 +22,8 @@ int dvconHaldenAccess(drcpFile* recipe, char** source, char** workspace, const c
 // Ends the use of the model that was made available last. Does nothing if there is none.
 void dvconFileSyncClose();
 
-// Closes the last model and the library that copies models. The next job then reads from its recipe
-// (the conversion's settings) again how it gets its models.
+// Closes the last model and the library that copies models. The next job that needs the library
+// loads it again.
 void dvconFileSyncTerminate();
 
 // A job can export a package, an archive with the files of one product. These two functions set and

@@ -96,6 +96,21 @@ TEST_F(DataManagement, TheRecipeChoosesTheWay) {
   }
 }
 
+// A worker does jobs with different recipes.
+TEST_F(DataManagement, EachJobHasAWayOfItsOwn) {
+  const std::string host = "adapter/haldenMethod=2\n";
+  const char *refused = "No method of accessing Halden dataset", *taken = "a.prt|ws:hdws:";
+  const std::string copied = folder_ + "a.prt|<NULL>";
+  EXPECT_THAT(open(""), testing::StartsWith(refused));
+  EXPECT_THAT(open(host), testing::StartsWith(taken));
+  EXPECT_THAT(open(""), testing::StartsWith(refused));
+  EXPECT_THAT(open(library(SYNC_LIBRARY)), testing::StartsWith(copied));
+  dvconFileSyncClose();
+  EXPECT_THAT(open(host), testing::StartsWith(taken));
+  EXPECT_THAT(open(library(SYNC_LIBRARY)), testing::StartsWith(copied));
+  EXPECT_EQ(journal(), "start 1, open a.prt, close, open a.prt, ") << "the library stays loaded";
+}
+
 TEST_F(DataManagement, APackageGathersItsModelsOneByOne) {
   const std::string out = testHome.write("package/pkgsync", "a.prt\nb.prt\n../evil\n");
   dvconCommandFileAdd(&dvconRoot, nullptr, "a.prt", "ws", nullptr, nullptr, nullptr,

@@ -119,7 +119,7 @@ bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& model
 std::vector<std::string> dvconPkgsyncListRead(const std::string& path) {
   monitor("Reading list of files in pkgsync :\n");
   std::vector<std::string> models;
-  FILE* list = plat::IsRegular(path.c_str()) ? dpgFopen(path.c_str(), "rb") : nullptr;
+  FILE* list = plat::FopenRegular(path.c_str(), "rb");
   std::string line;
   for (int byte = 0; list && (byte = getc(list)) != EOF;) {
     if (byte != '\n' && byte != '\0') {

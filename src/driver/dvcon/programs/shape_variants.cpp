@@ -20,6 +20,7 @@
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/file.h"
 #include "platform/plat/find.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/journal.h"
@@ -91,7 +92,7 @@ class Versions {
   // The program that makes further versions of the output reads its settings from a file beside the
   // structure file (the list of the product's components). Writes `lines` into that file.
   bool writeOverlay(const std::vector<std::string>& lines) {
-    FILE* file = dpgFopen(overlay_.c_str(), "w");
+    FILE* file = plat::FopenOwn(overlay_.c_str(), "w");
     overlayWritten_ = file != nullptr;
     bool good = file && fprintf(file, "file=%s-rcp\nver=5\n", program_.c_str()) > 0 &&
                 fputs("adapter/outputAssembly=0\nadapter/loadshape=1\n", file) >= 0;

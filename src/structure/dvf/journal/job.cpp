@@ -19,6 +19,8 @@ namespace {
 void removeEmptyFolders(const std::string& path) {
   std::vector<std::string> folders = {path};
   std::error_code error;
+  // Where others may write, they can put a link to another folder in its place.
+  if (std::filesystem::is_symlink(path, error)) return;
   for (const auto& entry : std::filesystem::recursive_directory_iterator(path, error)) {
     if (!entry.is_directory(error)) return;
     folders.push_back(entry.path());

@@ -9,6 +9,7 @@
 #include <cerrno>
 
 #include "foundation/dpg/folder_lock.h"
+#include "platform/plat/file.h"
 
 namespace journal {
 
@@ -31,13 +32,8 @@ void TakenNames::open(const std::string& path, int seconds) {
       ::close(descriptor);
       return;
     }
+    plat::ShareNewFile(descriptor, path);  // jobs of other users take their names here, too
     const std::string folder = path.substr(0, path.rfind('/') + 1);
-    struct stat above;
-    const bool isNew = info.st_size == 0 && info.st_nlink == 1;  // else it can be a private file
-    if (isNew && info.st_uid == geteuid() && stat(folder.c_str(), &above) == 0) {
-      // Whoever may write in the folder takes his names here, too, whatever the umask says.
-      fchmod(descriptor, above.st_mode & 0666);
-    }
     const bool isLocked = dpgFileLock(descriptor, LOCK_SH, folder, seconds);
     const bool isHeld = !isLocked && errno == EWOULDBLOCK;
     const bool isKnown = isLocked && fstat(descriptor, &info) == 0;

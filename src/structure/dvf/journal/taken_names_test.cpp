@@ -29,16 +29,19 @@ TEST(TakenNames, WaitForOthersWithAMessageAndALimit) {
 }
 
 // Jobs of a team run in one folder at the same time, and each of them must find the others' names.
-TEST(TakenNames, AreForAllWhoMayWriteInTheFolder) {
-  const TestFolder folder;
-  std::filesystem::permissions(folder.path, std::filesystem::perms(0775));
-  const mode_t before = umask(022);
-  journal::TakenNames names;
-  names.open(folder.path + "names");
-  umask(before);
-  struct stat info;
-  ASSERT_EQ(fstat(names.descriptor(), &info), 0);
-  EXPECT_EQ(info.st_mode & 0777, 0664u);
+// A folder like /tmp belongs to no team: there, strangers could take all names.
+TEST(TakenNames, AreForAllWhoMayWriteInTheFolderOfATeam) {
+  for (const auto& [folderMode, mode] : {std::pair(0775, 0664u), {01777, 0644u}}) {
+    const TestFolder folder;
+    ASSERT_EQ(chmod(folder.path.c_str(), static_cast<mode_t>(folderMode)), 0);
+    const mode_t before = umask(022);
+    journal::TakenNames names;
+    names.open(folder.path + "names");
+    umask(before);
+    struct stat info;
+    ASSERT_EQ(fstat(names.descriptor(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, mode);
+  }
 }
 
 // Somebody can give the name to a private file of this user.

@@ -226,3 +226,18 @@ TEST(dvfNaming, ARepositoryIsWholeOrTheJobFails) {
   EXPECT_EQ(dvfRepositoryPath(job.folder.c_str(), "db", ".."), nullptr);
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("bad project"));
 }
+
+// In the repository of a team, others can put a link in the place of a result's new folder.
+TEST(dvfNaming, OnlyTheJobsOwnFolderIsRemovedFromARepository) {
+  const TestFolder folder;
+  std::filesystem::create_directories(folder.path + "private/below");
+  {
+    dvfTestJob job;
+    const std::string project = folder.path.substr(0, folder.path.size() - 1);
+    const std::string made = folder.path + take(dvfFileCreateOutputSubDirectory(
+                                               job.open("frame.asm"), "", true, project.c_str()));
+    std::filesystem::rename(made, folder.path + "moved");
+    std::filesystem::create_directory_symlink("private", made);
+  }
+  EXPECT_TRUE(folder.has("private/below"));
+}

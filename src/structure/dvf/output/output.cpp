@@ -16,6 +16,7 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/orient.h"
 #include "mesh/dot/stages/strip.h"
+#include "platform/plat/file.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/driver_hooks.h"
@@ -26,6 +27,7 @@
 #include "structure/dvf/output/writers.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_optimise.h"
+#include "structure/dvf/source.h"
 
 namespace {
 
@@ -44,7 +46,8 @@ bool needsShapeFileName(const dvfFile* file) {
 
 void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Got %s copyright file [%s]\n", kind, fileName);
-  dpgOwned<char> text(*fileName ? dpgFileReadContents(fileName, 0) : nullptr);
+  // Reading from a pipe could block forever.
+  dpgOwned<char> text(plat::IsRegular(fileName) ? dpgFileReadContents(fileName, 0) : nullptr);
   if (!text) {
     dpgError(NO_COPYRIGHT_FILE, 1, "Failed to load copyright file [%s]\n", fileName);
   } else if (*text) {
@@ -334,6 +337,16 @@ void dvfFileClearFinishSteps(dvfFile* file) { file->finishStepCount = 0; }
 
 namespace {
 
+// With the setting outputLink, a product consists of linked structure files. Colours and states in
+// one of them name components of others, so these must keep their ids. Returns whether `file` is
+// linked to others.
+bool isLinkedToOthers(const dvfFile* file) {
+  if (!(file->outputFlags & DVF_OUTPUT_LINK)) return false;
+  const dvfSource* source = file->sources;
+  while (source && source->kind != DVF_SOURCE_SEPARATE) source = source->next;
+  return source || dvfDriver.levelGet() != 1;
+}
+
 void finishStructure(dvfFile* file) {
   dvfFileOrderLibraries(file);
   const drcpFile* recipe = file->recipe;
@@ -346,6 +359,13 @@ void finishStructure(dvfFile* file) {
   }
   const char* idAttribute = drcpFileGetString(recipe->adapter, "compIdParam", nullptr);
   if (!idAttribute || !*idAttribute) return;
+  if (isLinkedToOthers(file)) {
+    if (dvfDriver.levelGet() == 1) {
+      dpgWarning(
+          1, "compIdParam has no effect: components of linked files (outputLink) keep their ids\n");
+    }
+    return;
+  }
   dvfFileUniquifyIds(file->rootDefinition, idAttribute,
                      dvfGetSwitch(recipe, "updateAuthorStateIds") != 0);
 }

@@ -282,6 +282,11 @@ bool dvfFileHidesLayers(const dvfFile* file) {
                       });
 }
 
+bool dvfFileIsForOtherViewers(const dvfFile* file) {
+  return dvfGetSwitch(file->recipe, "outputMockup") > 0 ||
+         dvfGetSwitch(file->recipe, "outputQAVConnect") > 0;
+}
+
 bool dvfFileIsKStelOutput(const dregNode* adapter) {
   return drcpFileGetInteger(adapter, "outputKStel", kNewest) >= 1500 &&
          drcpFileGetInteger(adapter, "outputKSA", 3) >= 3;

@@ -53,6 +53,10 @@ const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 // assembly listings (_ps) and drawings of shapes.
 bool dvfFileHidesLayers(const dvfFile* file);
 
+// Returns true if the job writes a scene or a listing, perhaps beside the viewer's own files. In
+// these, an assembly can't store appearances for what lies deeper than its components.
+bool dvfFileIsForOtherViewers(const dvfFile* file);
+
 // Returns true if the recipe asks for the current format of the viewer and for author states (saved
 // presentations of the model). `adapter` is the section "adapter" of the recipe.
 bool dvfFileIsKStelOutput(const dregNode* adapter);
