@@ -450,6 +450,47 @@ TEST_F(Results, RepresentationsReachIntoSubAssemblies) {
   EXPECT_EQ(written().at("top.ksa"), before);
 }
 
+TEST_F(Results, AnOuterRepresentationDecidesBeforeAnInnerOne) {
+  folder_.write("models/pair.asm", R"({
+    "components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "pin.prt"}],
+    "representations": [{"id": 1, "name": "NO LID", "rules": {"7": "exclude"}},
+                        {"id": 2, "name": "NO PIN", "rules": {"8": "exclude"}}]})");
+  folder_.write("models/mid.asm", R"({"components": [{"id": 5, "model": "pair.asm"}],
+    "representations": [{"id": 3, "name": "INNER", "rules": {"5": {"representation": "NO LID"}}}]})");
+  folder_.write("models/top.asm", R"({"components": [{"id": 4, "model": "mid.asm"}],
+    "representations": [{"id": 6, "name": "OUTER", "rules": {
+      "4": {"representation": "INNER"}, "4/5": {"representation": "NO PIN"}}}]})");
+  for (const char* mode : {"1", "2"}) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/conversionMode " + std::string(mode)), 0)
+        << log_;
+    EXPECT_THAT(written().at("top.ksa"), HasSubstr("<component id=\"8\">"));
+    EXPECT_THAT(written().at("top.ksa"), testing::Not(HasSubstr("<component id=\"7\">")));
+  }
+}
+
+// Each item of a combined state can hide a component.
+TEST_F(Results, AStyleShowsNothingThatARepresentationHides) {
+  folder_.write("models/pair.asm", R"({
+    "components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "pin.prt"}],
+    "representations": [{"id": 5, "name": "HALF", "rules": {"8": "exclude"}}]})");
+  folder_.write("models/top.asm", R"({
+    "components": [{"id": 41, "model": "pair.asm"}, {"id": 42, "model": "pair.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "HALF"},
+                                                             "42": {"representation": "HALF"}}}],
+    "styles": [{"id": 1, "name": "BOTH", "rules": {"41/8": "show", "42": "hide"}}],
+    "combined": [{"id": 99, "name": "SHOP", "representation": "SMALL", "style": "BOTH"}]})");
+  for (const char* mode : {"1", "2"}) {
+    SCOPED_TRACE(mode);
+    ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/conversionMode " + std::string(mode)), 0)
+        << log_;
+    const std::string state = written().at("top_2.ksa");
+    EXPECT_THAT(state, HasSubstr("SHOP"));
+    EXPECT_THAT(state, HasSubstr("<component id=\"8\">\n          <visible self=\"false\""));
+    EXPECT_THAT(state, HasSubstr("<component id=\"42\">\n        <visible self=\"false\""));
+  }
+}
+
 // With linked files and one model in memory, only the representations of parts can be shown.
 TEST_F(Results, RepresentationsReachLinkedParts) {
   folder_.write("models/nut.prt", R"({"solids": [{"id": 10, "box": [9, 9, 9]}], "representations":
@@ -459,7 +500,8 @@ TEST_F(Results, RepresentationsReachLinkedParts) {
   folder_.write("models/top.asm", R"({
     "components": [{"id": 41, "model": "nut.prt"}, {"id": 42, "model": "pair.asm"}],
     "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "LOW"}}},
-                        {"id": 7, "name": "TINY", "rules": {"42": {"representation": "HALF"}}}]})");
+                        {"id": 7, "name": "TINY", "others": "exclude",
+                         "rules": {"42": {"representation": "HALF"}}}]})");
   for (const char* mode : {"1", "2"}) {
     SCOPED_TRACE(mode);
     ASSERT_EQ(run("top.asm", "-rstates.rcp -Dradapter/outputLink 1 -Dradapter/conversionMode " +
@@ -469,6 +511,8 @@ TEST_F(Results, RepresentationsReachLinkedParts) {
     EXPECT_THAT(written().at("top.ksa"), HasSubstr("alternate_shape_source=\"9\""));
     EXPECT_THAT(log_, testing::Not(HasSubstr("SimpRep \"SMALL\"")));
     EXPECT_EQ(log_.find("SimpRep \"TINY\"") != std::string::npos, *mode == '2');
+    EXPECT_THAT(written().at("top_2.ksa"), HasSubstr("<component id=\"42\">\n"
+                                                     "        <visible self=\"true\""));
   }
 }
 
@@ -483,6 +527,8 @@ TEST_F(Results, ARepresentationLeavesOutComponentsOfUnloadedAssemblies) {
   ASSERT_EQ(run("top.asm", "-Dradapter/formName BARE -Dradapter/outputAsciiED 1"), 0) << log_;
   EXPECT_THAT(written().at("top.kss"), HasSubstr("pin.prt"));
   EXPECT_THAT(written().at("top.kss"), testing::Not(HasSubstr("lid.prt")));
+  ASSERT_EQ(run("top.asm", "-Dradapter/formName BARE -Dradapter/outputAsciiED 1 -d 2"), 0) << log_;
+  EXPECT_THAT(written().at("top.kss"), HasSubstr("pair.kss")) << "left to another job";
 }
 
 TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
@@ -516,6 +562,20 @@ TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
     EXPECT_NE(run("lid.prt", nothing), 0) << nothing;
     EXPECT_THAT(log_, HasSubstr("The recipe selects no output"));
     EXPECT_THAT(written(), IsEmpty());
+  }
+}
+
+// In scenes, the triangles have these colours themselves. A component's colour would cover them.
+TEST_F(Results, AScenePaintsNoComponentOverItsPaintedFaces) {
+  folder_.write("models/pair.asm", R"({"components": [
+    {"id": 7, "model": "lid.prt", "colour": [0, 1, 0]}, {"id": 8, "model": "pin.prt"}]})");
+  for (const char* top : {R"("colour": [1, 0, 0]}], "overrides": [{"on": "41/8)",
+                          R"("at": [0, 0, 9]}], "overrides": [{"on": "41/7)"}) {
+    SCOPED_TRACE(top);
+    folder_.write("models/top.asm", R"({"components": [{"id": 41, "model": "pair.asm", )" +
+                                        std::string(top) + R"( face 11", "colour": [0, 0, 1]}]})");
+    ASSERT_EQ(run("top.asm", "-Dradapter/outputMockup 700"), 0) << log_;
+    EXPECT_THAT(written().at("top.vdi"), testing::Not(HasSubstr("FrontMaterial")));
   }
 }
 

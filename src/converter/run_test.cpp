@@ -7,6 +7,7 @@
 
 #include <filesystem>
 #include <map>
+#include <set>
 #include <sstream>
 #include <string>
 
@@ -641,6 +642,31 @@ TEST_F(Run, ModelsMayHaveCapitalsInTheirExtensions) {
                                        {"id": 3, "model": "PIN.prt"}]})");
   EXPECT_EQ(run("-p" + folder_.path + "both " + model("both.asm")), 0) << errors_;
   EXPECT_THAT(files("both"), testing::ElementsAre("both.kss", "both.ol", "both_2.ol"));
+}
+
+// Searches find models by this attribute, whichever way the product was written.
+TEST_F(Run, AModelHasOneNameInAllFiles) {
+  model("web.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}],
+      "instances": {"SHORT": {"solids": [{"id": 10, "box": [9, 30, 10]}]}}})");
+  model("top.asm", R"({"components": [{"id": 1, "model": "lid.prt"}, {"id": 2, "model": "web.prt"},
+                                      {"id": 3, "model": "web.prt", "instance": "SHORT"}]})");
+  for (const std::string setting :
+       {"conversionMode 0", "conversionMode 1", "conversionMode 2", "outputLink 1"}) {
+    fs::remove_all(at("out"));
+    EXPECT_EQ(run("-Dradapter/outputAsciiED 1 -Dradapter/attrFlag/TARN_MODEL 1 -Dradapter/" +
+                  setting + " -p" + at("out ") + model("top.asm")),
+              0)
+        << errors_;
+    std::multiset<std::string> names;
+    for (const auto& [file, text] : written("out")) {
+      const std::string start = "name=\"TARN_MODEL\" value=\"";
+      for (size_t i = text.find(start); i != std::string::npos; i = text.find(start, i)) {
+        i += start.size();
+        names.insert(text.substr(i, text.find('"', i) - i));
+      }
+    }
+    EXPECT_THAT(names, testing::ElementsAre("lid.prt", "top.asm", "web.prt", "web.prt")) << setting;
+  }
 }
 
 TEST_F(Run, NothingRunsAfterAWrongOption) {

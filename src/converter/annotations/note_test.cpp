@@ -134,17 +134,25 @@ TEST_F(Notes, OfAnAssemblyPointIntoItsComponents) {
 // In this mode, the models of the components aren't loaded yet when the assembly is converted.
 TEST_F(Notes, PointIntoComponentsThatArentLoaded) {
   recipe(onlyKinds(kKinds) + "adapter/conversionMode=2\n");
-  part(R"("units": "mm")");
-  model("top.asm", R"({
-    "components": [{"id": 7, "model": "part.prt", "at": [100, 0, 0],
-                    "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}],
-    "planes": {"BASE": {"id": 70}},
-    "notes": [{"id": 1, "plane": "BASE", "at": [0, 0, 0], "lines": ["here"],
-               "leaders": [{"to": "7 face 11", "point": [10, 1, 2]}]}]})");
-  ASSERT_EQ(convert("top.asm"), 0) << messages_;
-  const Annotation& note = find("N1");
-  ASSERT_EQ(note.leaders.size(), 1);
-  EXPECT_THAT(note.leaders[0].points, ElementsAre(IsAt(0.099, 0.010, 0.002), IsAt(0, 0, 0)));
+  const struct {
+    const char* units;
+    double unit;  // in metres
+  } cases[] = {{"mm", 0.001}, {"inch", 0.0254}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.units);
+    part("\"units\": \"" + std::string(c.units) + "\"");
+    model("top.asm", R"({
+      "components": [{"id": 7, "model": "part.prt", "at": [100, 0, 0],
+                      "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}],
+      "planes": {"BASE": {"id": 70}},
+      "notes": [{"id": 1, "plane": "BASE", "at": [0, 0, 0], "lines": ["here"],
+                 "leaders": [{"to": "7 face 11", "point": [10, 1, 2]}]}]})");
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    const Annotation& note = find("N1");
+    ASSERT_EQ(note.leaders.size(), 1);
+    EXPECT_THAT(note.leaders[0].points,
+                ElementsAre(IsAt(0.1 - c.unit, 10 * c.unit, 2 * c.unit), IsAt(0, 0, 0)));
+  }
 }
 
 TEST_F(Notes, AreAnchoredWhereTheyAreJustified) {

@@ -8,12 +8,14 @@
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
+#include "converter/entry/units.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dmd/matrix.h"
+#include "geometry/dmd/vec3.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup/markup.h"
 #include "structure/dvf/output/output_selection.h"
@@ -249,6 +251,14 @@ void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, 
     }
     up[3] = up[7] = up[11] = 0;
     up[15] = 1;
+    // That placement may lack the scale between their units.
+    const std::optional<double> inner = dtarnComponentUnitGet(job, path);
+    const std::optional<double> outer = dtarnComponentUnitGet(job, {path.owner, {}, 0});
+    for (int row = 0; row < 3 && inner && outer; row++) {
+      double* axis = up + 4 * row;
+      const double length = vec3::length(axis);
+      if (length > 0) vec3::scale(axis, *inner / *outer / length);
+    }
   }
   dmdMatrixTransformPoint(point, point, up);
 }

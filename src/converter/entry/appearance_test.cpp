@@ -212,16 +212,25 @@ TEST_F(TexturePictures, LeaveRoundFacesRound) {
 TEST_F(TexturePictures, MayBelongToAComponent) {
   folder.write("models/oak.gif", gif(1));
   model("block.prt", R"({"solids": [{"id": 10, "box": [60, 30, 10]}]})");
-  model("pair.asm", R"({"components": [{"id": 1, "model": "block.prt", "colour": [1, 0, 0]}]})");
   const auto writers = dvfWriters;
   dvfWriters.olV7 = dvfWriters.olV7a = dvfWriters.olV7b = dvfWriters.olV8 = noteCoordinates;
-  for (const char* component : {"block.prt", "pair.asm"}) {
+  const struct {
+    std::string component, isLoaded, isBlockLoaded;
+  } cases[] = {{"block.prt", "true", "true"},
+               {"block.prt", "false", "true"},
+               {"pair.asm", "true", "true"},
+               {"pair.asm", "false", "true"},
+               {"pair.asm", "true", "false"}};
+  for (const auto& c : cases) {
+    model("pair.asm", R"({"components": [{"id": 1, "model": "block.prt", "colour": [1, 0, 0],
+        "loaded": )" + c.isBlockLoaded +
+                          "}]}");
     model("top.asm", R"({"components": [{"id": 40, "appearance": {"colour": [1, 1, 1],
-        "texture": {"repeat": [20, 20], "file": "oak.gif"}}, "model": ")" +
-                         std::string(component) + "\"}]}");
+        "texture": {"repeat": [20, 20], "file": "oak.gif"}}, "loaded": )" +
+                         c.isLoaded + R"(, "model": ")" + c.component + "\"}]}");
     for (const char* settings : {"conversionMode=0", "conversionMode=1", "conversionMode=2",
                                  "outputKStel=950", "solidTessellationTextureInfoGet=0"}) {
-      SCOPED_TRACE(std::string(component) + " " + settings);
+      SCOPED_TRACE(c.component + " " + c.isLoaded + " " + c.isBlockLoaded + " " + settings);
       recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\nadapter/" +
              std::string(settings) + "\n");
       highest = 0;

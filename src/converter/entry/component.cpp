@@ -155,7 +155,7 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
   }
 
   if (type == ZEM_FEAT_PROCESS_STEP) flags |= DTARN_FEATURE_PROCESS;
-  if (type == ZEM_FEAT_COMPONENT) {
+  if (dtarnFeatureIsComponent(type)) {
     int flexible = 0;
     if (ZemAsmcompIsFlexible(feature, &flexible) == 0 && flexible) {
       flags |= DTARN_FEATURE_ASSEMBLY;
@@ -218,7 +218,7 @@ int dtarnProcessComponentLoad(const ZemModelitem* feature, int, void* data) {
     dpgError(56109, 1, "Failed to get feature type (err = %d)\n", status);
     return status;
   }
-  if (type != ZEM_FEAT_COMPONENT) return 0;
+  if (!dtarnFeatureIsComponent(type)) return 0;
 
   int fileType = 0;
   char16_t wideName[ZEM_MDLNAME_SIZE] = {};

@@ -10,6 +10,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/options.h"
 #include "converter/entry/session.h"
 #include "converter/entry/start.h"
 #include "converter/entry/workspace.h"
@@ -203,6 +204,7 @@ int dtarnFileConvertComplete() {
     dtarnState.closeStatus = dtarnModelCloseAll(true);
   }
   dtarnWorkspaceClose();
+  dtarnTexturePathRestore();
   dtarnState.copyrightNotice.clear();
   if (dtarnState.simprepData) ZemSimprepdataFree(&dtarnState.simprepData);
   dtarnState.simprepNamed = false;

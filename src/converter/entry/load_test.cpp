@@ -51,6 +51,13 @@ TEST_F(Loading, DoesNotWaitForAPipe) {
   EXPECT_THAT(errors_, HasSubstr("Failed to load vdi insert file"));
 }
 
+TEST_F(Loading, LeavesTheHostItsOwnFolderOfPictures) {
+  host(R"({"options": {"texture_path": "own"}})");
+  EXPECT_EQ(convert("wedge.prt", "-Dradapter/useTexture 1 -Dradapter/modifyTexturePath 1"), 0);
+  EXPECT_THAT(called("ZemConfigoptSet(\"texture_path\""),
+              ElementsAre(HasSubstr("models"), HasSubstr("\"own\"")));
+}
+
 // Minimum-memory mode must give the same result as the ordinary mode.
 TEST_F(Loading, NeedsLittleMemoryWhenItIsAskedTo) {
   model("top.asm",
@@ -63,6 +70,23 @@ TEST_F(Loading, NeedsLittleMemoryWhenItIsAskedTo) {
   EXPECT_EQ(files("out"), whole);
   EXPECT_THAT(called("ZemAssemblySimprepMdlnameRetrieve(\"top\""), Not(IsEmpty()));
   EXPECT_THAT(called("ZemMdlnameRetrieve(\"top\""), IsEmpty());
+}
+
+// The flexible component makes minimum-memory mode load the whole assembly after all.
+TEST_F(Loading, NeedsNoFilesOfSuppressedComponents) {
+  model("frame.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt", "flexible": true},
+                   {"id": 41, "model": "gone.prt", "suppressed": true}],
+    "representations": [{"id": 85, "name": "ALL"}]})");
+  const struct {
+    const char *model, *options;
+  } cases[] = {{"frame.asm", "-Dradapter/conversionMode 1"},
+               {"frame.asm", "-Dradapter/conversionMode 2"},
+               {"frame.asm:Form:ALL", ""}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(convert(c.model, c.options), 0) << errors_;
+    EXPECT_THAT(files("out"), ElementsAre("frame.kss", "frame.ol")) << c.model << c.options;
+  }
 }
 
 TEST_F(Loading, TakesAnAssemblyFromItsManufacturingModel) {

@@ -4,6 +4,7 @@
 
 #include "converter/client/host.h"
 #include "converter/entry/monitor.h"
+#include "converter/products/outputs.h"
 #include "driver/dvcon/settings.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -145,7 +146,8 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
     const std::string versioned = file + "." + std::to_string(path.version);
     if (path.version > 0 && dpgFileExists(versioned.c_str())) {
       file = versioned;
-    } else if (dvconRunModeGet() != DVF_RUN_INTERACTIVE && !dpgFileExists(file.c_str())) {
+    } else if (dvconRunModeGet() != DVF_RUN_INTERACTIVE && !dpgFileExists(file.c_str()) &&
+               !dtarnDplHasRenamed(model)) {
       dpgWarning(1, "Unable to locate %s\n", file.c_str());
     }
   }

@@ -1,6 +1,7 @@
 #include "converter/entry/options.h"
 
 #include <cstdlib>
+#include <optional>
 
 #include "converter/client/client.h"
 #include "converter/client/host.h"
@@ -14,9 +15,15 @@
 
 namespace {
 
+constexpr char kTexturePath[] = "texture_path";
+
 // The host's former working directory, to which dtarnDirectoryRestore returns. In the host's
 // spelling; empty if there is nothing to restore.
 std::u16string savedDirectory;
+
+// The folder in which the host looks for pictures when no job has changed it. Not set unless the
+// current job has.
+std::optional<std::string> savedTexturePath;
 
 bool thickCablesEnabled = false;
 bool thickPipesEnabled = false;
@@ -64,15 +71,23 @@ int dtarnConfigoptSet(const char* option, const char* value) {
 }
 
 int dtarnTexturePathSet(const char* directory) {
+  if (!savedTexturePath) dtarnConfigoptGet(kTexturePath, &savedTexturePath.emplace());
   ZemTextureResetSearchpath();
   if (directory) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Adding texture search path [%s]\n",
                directory);
     std::string path = directory;
     dpgFileNameToBackslashes(path.data());
-    if (dtarnConfigoptSet("texture_path", path.c_str()) == 0) return 0;
+    if (dtarnConfigoptSet(kTexturePath, path.c_str()) == 0) return 0;
   }
   return dpgError(56286, 1, "Call to ZemConfigoptSet to set texture search path failed\n");
+}
+
+void dtarnTexturePathRestore() {
+  if (!savedTexturePath) return;
+  ZemTextureResetSearchpath();
+  dtarnConfigoptSet(kTexturePath, savedTexturePath->c_str());
+  savedTexturePath.reset();
 }
 
 int dtarnThickCablesEnable() {

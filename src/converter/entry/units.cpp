@@ -1,8 +1,16 @@
 #include "converter/entry/units.h"
 
+#include <map>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
 #include "converter/client/host.h"
+#include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/retrieve.h"
+#include "converter/entry/work_folder.h"
 #include "converter/models/model.h"
 #include "foundation/dpg/error.h"
 #include "structure/dvf/units.h"
@@ -55,6 +63,44 @@ bool hasUnitOfMass(ZemUnitsystem system) {
              : ZemUnitsystemUnitGet(system, ZEM_UNIT_MASS, &unit) == 0 && unit;
 }
 
+// Length units of components in metres.
+struct ComponentUnits {
+  std::unordered_map<ZemMdl, double> factors;
+  // Units of components that aren't loaded, by the path to the component. There is no value if it
+  // can't be loaded.
+  std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;
+};
+
+double unitOf(ZemMdl model) {
+  double factor = 0.0254;
+  dtarnUnitFactorGet(model, ZEM_UNIT_LENGTH, &factor, nullptr);
+  return factor;
+}
+
+// Returns the length unit of a component in metres. Its model isn't loaded, for example because the
+// job keeps only one model in memory, so it is loaded for this and then erased again. `ids` are the
+// components that lead to it from the assembly `above`. Returns nothing if it can't be loaded.
+std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids) {
+  ZemFeature component = {};
+  int type = 0;
+  char16_t name[ZEM_MDLNAME_SIZE] = {};
+  if (ZemFeatureInit(above, ids[0], &component) != 0 ||
+      ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0) {
+    return std::nullopt;
+  }
+  ZemMdl model = nullptr;
+  const bool isInSession = ZemMdlnameInit(name, type, &model) == 0 && model;
+  if (!isInSession) {
+    const int status = type == ZEM_MDL_ASSEMBLY ? dtarnAssemblyRetrieveBare(name, type, &model)
+                                                : ZemMdlnameRetrieve(name, type, &model);
+    if (status != 0 || !model) return std::nullopt;
+  }
+  const std::optional<double> unit =
+      ids.size() > 1 ? unitOfUnloaded(model, ids.subspan(1)) : unitOf(model);
+  if (!isInSession) ZemMdlErase(model);
+  return unit;
+}
+
 }  // namespace
 
 int dtarnUnitFactorGet(ZemMdl model, ZemUnitType type, double* factor, std::string* name) {
@@ -100,4 +146,24 @@ void dtarnModelMassFactorSet(dtarnModel* model) {
   model->massUnitCode = dvfMassUnitCode(mass);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB, "Model mass units are: %s - %g kg\n",
              name.c_str(), mass);
+}
+
+std::optional<double> dtarnComponentUnitGet(const dtarnFile* job, const ZemAsmcomppath& path) {
+  ComponentUnits& units = job->model->record<ComponentUnits>();
+  ZemMdl model = path.count == 0 ? path.owner : nullptr;
+  if (model || ZemAsmcomppathMdlGet(&path, &model) == 0) {
+    const auto [entry, isNew] = units.factors.try_emplace(model);
+    if (isNew) entry->second = unitOf(model);
+    return entry->second;
+  }
+  const std::vector<int32_t> ids(path.ids, path.ids + path.count);
+  const auto [entry, isNew] = units.ofUnloaded.try_emplace(ids);
+  if (isNew) {
+    // The host looks for the model in its working directory. An empty directory means that the
+    // models come from a workspace.
+    std::optional<dtarnDirectoryScope> directory;
+    if (!job->model->directory.empty()) directory.emplace(job->model->directory);
+    entry->second = unitOfUnloaded(path.owner, ids);
+  }
+  return entry->second;
 }

@@ -315,12 +315,12 @@ dtarnWorkspaceResult openPackage(const dvfFile* file, std::string text) {
   // fails here.
   if (!options && !password.empty()) return dtarnWorkspaceResult::kFailed;
   dvconStageReport(DVF_STAGE_LONG, ("Importing " + text).c_str());
-  state.last.clear();  // the host may leave that workspace even if the import fails
   ZemServerconflicts conflicts = nullptr;
   const int status =
       ZemServerWorkspaceImport(dtarnWide(package.c_str()).c_str(), options, 1, &conflicts);
   if (status == 0) return dtarnWorkspaceResult::kReady;
   if (status == ZEM_TK_CHECKOUT_CONFLICT) {
+    state.last.clear();  // the host is in the new workspace all the same
     dpgError(56116, 1, "Failed to import portable workspace with conflict\n");
   } else {
     dpgError(56116, 1, "Failed to import portable workspace with error (%d)\n", status);

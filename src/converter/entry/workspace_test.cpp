@@ -113,6 +113,19 @@ TEST_F(Workspaces, NeverLendTheirModelsToOtherJobs) {
   EXPECT_THAT(errors_, HasSubstr("which an earlier job has left open"));
 }
 
+// The host can't open a workspace by its name a second time.
+TEST_F(Workspaces, StayOpenWhenAPackageIsDamaged) {
+  host(R"({"workspaces": {"desk": {"directory": "shop"}}})");
+  folder_.write("models/damaged.pws", "{");
+  std::string jobs = "$SERVER$ hqn 1000\n";
+  for (const char* workspace : {"desk", "damaged.pws:pws:", "desk"}) {
+    jobs +=
+        "$RUN$ wedge prt master_rep - wsname:" + std::string(workspace) + " " + at("out") + "\n";
+  }
+  start("-EW CAD -CP -Dradapter/haldenMethod 2", jobs);
+  EXPECT_THAT(output_, testing::ContainsRegex("DONE(.|\n)*ERROR(.|\n)*DONE")) << errors_;
+}
+
 // A server may give the packages of all its jobs the same name.
 TEST_F(Workspaces, ComeFromThePackageOfTheirOwnJob) {
   std::string jobs = "$SERVER$ hqn 1000\n";

@@ -167,7 +167,7 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   }
   // A request of its own would convert the whole assembly, not what the job's representation shows.
   const bool isReduced =
-      dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path);
+      !isDeepest && dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path);
   if (!child->model) return isReduced ? inPlace("simprep sub-asm") : later("not loaded");
   if (isDeepest) return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART);
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
@@ -368,6 +368,11 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
     ZemModelitem item = {};
     if (ZemModelitemInit(feature->owner, feature->id, ZEM_ITEM_PART, &item) != 0) return;
     child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
+  }
+  // A component that isn't loaded would be converted by a request of its own, without the texture.
+  if (!shared && !isOfOtherJob && !child->model && !child->unplaced && child->componentAppearance &&
+      child->componentAppearance->placement.projection != 0) {
+    child->mode = DTARN_MODE_INLINE;
   }
   if (!writesOwn || !child->componentAppearance) return;
   // Only the triangles can say where a texture lies, so they aren't shared with other components. A

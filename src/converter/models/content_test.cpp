@@ -249,6 +249,23 @@ TEST_F(Content, PartsKnowWhatTheyWeigh) {
   EXPECT_FALSE(measured.valid & DVF_MASS_INERTIA);
 }
 
+TEST_F(Content, SkeletonsHaveShapesAtTheTopOrWhenAskedFor) {
+  model("bone.prt", R"({"skeleton": true, "solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  model("frame.asm", R"({"components": [{"id": 7, "model": "bone.prt"}]})");
+  const struct {
+    const char* model;
+    const char* recipe;
+    size_t shapes;
+  } cases[] = {
+      {"frame.asm", "", 0}, {"frame.asm", "adapter/convSkeleton=1\n", 1}, {"bone.prt", "", 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.model) + " " + c.recipe);
+    recipe(c.recipe);
+    ASSERT_EQ(convert(c.model), 0) << messages_;
+    EXPECT_EQ(masses.count("bone.prt"), c.shapes);
+  }
+}
+
 // ---- Layers
 
 TEST_F(Content, HiddenLayersHideWhatIsOnThem) {

@@ -79,9 +79,12 @@ void setUnits(dtarnFile* job) {
 void setIdentity(dtarnFile* job) {
   const dtarnModel* model = job->model;
   dvfFile* file = job->file;
-  dvfFileSetAttributeValue(
-      file, job->attributes[DTARN_ATTR_MODEL],
-      dtarnNameWithoutVersion(dpgFileNameSkipPath(model->fileName.c_str())).c_str());
+  // A model has the same name whether it is a component or the job's own model. `fileName` of the
+  // latter has capitals, and for a variant from a family table it isn't the name of the file.
+  const dvfSource* source = job->depth == 1 ? file->rootSource : nullptr;
+  const char* path = source && source->path ? source->path : model->fileName.c_str();
+  dvfFileSetAttributeValue(file, job->attributes[DTARN_ATTR_MODEL],
+                           dtarnNameWithoutVersion(dpgFileNameSkipPath(path)).c_str());
   if (model->instanceFileName.empty()) {
     dvfFileDeleteAttributeValue(file, job->attributes[DTARN_ATTR_INSTANCE_NAME]);
   } else {

@@ -140,6 +140,26 @@ TEST_F(Convert, ColoursReachWhatLiesDeeper) {
   }
 }
 
+// The component or its triangles then have the colour of the outer assembly. No colour of the inner
+// one may cover it.
+TEST_F(Convert, TheOutermostColourIsSeenWithLevelsOfAttributes) {
+  model("wedge.prt", kWedge);
+  model("pair.asm",
+        R"({"components": [{"id": 1, "model": "wedge.prt", "colour": [0, 0, 1]},
+                           {"id": 2, "model": "wedge.prt", "colour": [0, 0, 1]}]})");
+  model("top.asm", R"({"components": [{"id": 43, "model": "pair.asm"}],
+                       "overrides": [{"on": "43/1", "colour": [1, 0, 0]}]})");
+  for (const char* mode : {"0", "1"}) {
+    SCOPED_TRACE(mode);
+    recipe("adapter/attrFlag/TARN_MODEL=16\nadapter/conversionMode=" + std::string(mode) + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    std::vector<std::string> seen(colours.begin(), colours.end());
+    seen.insert(seen.end(), triangles.begin(), triangles.end());
+    EXPECT_THAT(seen, testing::Contains(testing::ContainsRegex("43.*/1.* red")));
+    EXPECT_THAT(overrides, ElementsAre(testing::EndsWith("2 blue")));
+  }
+}
+
 TEST_F(Convert, ComponentsKeepTheirLayers) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],

@@ -7,6 +7,7 @@
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/entry/appearance.h"
+#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/models/face.h"
 #include "converter/models/passes.h"
@@ -28,7 +29,7 @@ dtarnLookBelow readTarget(const ZemAppliedItem& applied) {
   if (applied.item.id == -1) return target;
   int type = 0;
   const bool isComponent = ZemFeatureTypeGet(&applied.item, &type) == 0 &&
-                           type == ZEM_FEAT_COMPONENT && target.path.empty();
+                           dtarnFeatureIsComponent(type) && target.path.empty();
   if (isComponent) {
     target.path = {applied.item.id};
   } else {
@@ -83,7 +84,19 @@ dtarnItemAppearancePtr getTexturedLook(dtarnFile* job, int32_t componentId) {
   return isTextured(look) ? look : nullptr;
 }
 
-void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props) {
+// Returns whether an assembly further up in the product has given an appearance to the component
+// that contains the item. `fromAbove` tells how many of the model's looksBelow come from there.
+bool isPaintedFromAbove(const dtarnModel& model, size_t fromAbove, const dtarnLookBelow& item) {
+  const auto begin = model.looksBelow.begin();
+  return std::any_of(begin, begin + static_cast<std::ptrdiff_t>(fromAbove),
+                     [&item](const dtarnLookBelow& look) {
+                       return look.faceId == -1 && look.path.size() <= item.path.size() &&
+                              std::equal(look.path.begin(), look.path.end(), item.path.begin());
+                     });
+}
+
+void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearanceProps& props,
+           size_t fromAbove) {
   dtarnModel* model = job->model;
   dtarnLookBelow target = readTarget(applied);
   if (target.path.empty()) return;
@@ -91,16 +104,18 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   if (isTextured(dtarnComponentLook(model))) return;
   if (isComponentOfIts(target)) target.look = getTexturedLook(job, target.path[0]);
   if (target.look) return model->looksBelow.push_back(std::move(target));
+  // An outer assembly may have given a colour to this whole assembly or to the component. That colour
+  // takes precedence, so the assembly's own colours are ignored. The first isn't done if the
+  // assembly's converted model is shared with other occurrences, because these don't have that
+  // colour.
+  const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
+  if (!isShared && model->componentAppearance) return;
+  if (isPaintedFromAbove(*model, fromAbove, target)) return;
   // In other viewers' files, whatever lies deeper must have its appearance itself.
   const bool isStored = canOverride(job->file, target);
   if (isStored) addOverride(job, target, props);
   if (isStored && !dvfFileIsForOtherViewers(job->file)) return;
   if (isComponentOfIts(target)) return;  // already stored in dtarnModel::componentAppearance
-  // An outer assembly may have given a colour to this whole assembly. That colour takes precedence,
-  // so the colours of single items are ignored. This isn't done if the assembly's converted model
-  // is shared with other occurrences, because these don't have that colour.
-  const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
-  if (!isShared && model->componentAppearance) return;
   // The triangles get the colour, but a colour of the whole component is painted over them. So the
   // node stores the face's colour, too: the component is converted anew, and its faces then have ids.
   if (!isStored && target.faceId != -1 && job->file->outputLevel >= DVF_LEVEL_ED_V3A &&
@@ -125,8 +140,9 @@ int dtarnModelAddOverrides(dtarnFile* job) {
   if (status == 0 && !(items.measure() && props.measure())) status = ZEM_TK_GENERAL_ERROR;
   if (status == 0) {
     if (items.count > 0) job->file->overrideOrder = true;
+    const size_t fromAbove = model->looksBelow.size();
     for (int i = 0; i < items.count && i < props.count; i++) {
-      paint(job, items.data[i], props.data[i]);
+      paint(job, items.data[i], props.data[i], fromAbove);
     }
   } else if (status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Failed to get appearance override info for %s, [%d]", model->modelName.c_str(),

@@ -49,6 +49,7 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/journal.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/output.h"
@@ -119,6 +120,14 @@ class Outputs {
   std::string heldFolder() const {
     const std::string folder = outputFolder();
     return job_->file->repositoryOutput ? dvfFileFolderHold(job_->file, folder) : folder;
+  }
+  // Returns the name under which the output file `name` must be written now. Beside a viewable
+  // product, that is a temporary name until the job has succeeded: a component that the host hasn't
+  // loaded yet is converted later, and can still make the job fail.
+  std::string startFile(const std::string& name, dvfOutputKind kind = DVF_OUTPUT_FILE_SOURCES) {
+    return file_->outputs[DDPL_OUTPUT_KSTEL] > 0
+               ? dvfFileStartOutput(job_->file, kind, outputFolder() + name)
+               : heldFolder() + name;
   }
   static ZemMdl modelOf(const ddplComponent* component) {
     return static_cast<ZemMdl>(component->client);
@@ -333,7 +342,11 @@ class Outputs {
   // a file there would have to be replaced that isn't from an earlier job, nothing is moved.
   bool bringModels() {
     std::string inTheWay;
-    if (dpgJobFilesBring(heldFolder(), models_, &inTheWay)) return true;
+    // If the user saves a model under a new name while the job runs, his file stays.
+    const auto target = [this](const std::string& name, bool isNew) {
+      return startFile(name, isNew ? DVF_OUTPUT_FILE_EXTRA : DVF_OUTPUT_FILE_SOURCES);
+    };
+    if (dpgJobFilesBring(heldFolder(), models_, &inTheWay, target)) return true;
     return !inTheWay.empty() && refuse(outputFolder() + dpgFileNameSkipPath(inTheWay.c_str()));
   }
 
@@ -446,7 +459,7 @@ class Outputs {
       }
       // The host names the VRML file after the model.
       const std::string file = outputFolder() + dtarnDplBaseName(component) + ".wrl";
-      if (dpgFileExists(file.c_str())) note(file, 0);
+      if (dpgFileExists(dvfFileWrittenOutput(job_->file, file).c_str())) note(file, 0);
       if (isWhole) return true;
     }
     dpgError(56198, 1, "Failed to generate VRML file for [%s]\n", dtarnDplComponentName(component));
@@ -454,8 +467,9 @@ class Outputs {
   }
 
   // Moves the file `made` to the output folder and names it `name`. Returns 0 on success.
-  int bring(const std::string& made, const std::string& name) const {
-    return dpgFileMove((heldFolder() + name).c_str(), made.c_str());
+  int bring(const std::string& made, const std::string& name) {
+    const std::string path = startFile(name);
+    return path.empty() ? -1 : dpgFileMove(path.c_str(), made.c_str());
   }
 
   // Calls `make`, in which the host must write a file with the name `written`. Moves this file to
@@ -631,12 +645,15 @@ struct ModelsAtWork {
   dtarnUsersModels others;
   dpgTemporaryFolder folder{"tarnd"};          // the host writes files for renamed models here
   std::unordered_map<ZemMdl, bool> concerned;  // earlier results of dtarnDplConcerns
+  std::set<ZemMdl> renamed;
 };
 std::unique_ptr<ModelsAtWork> modelsAtWork;
 
 void noteConcerned(ddplFile* file) {
   const auto note = [](ddplFile*, ddplComponent* component, void*) {
-    if (component->client) modelsAtWork->concerned[static_cast<ZemMdl>(component->client)] = true;
+    const auto model = static_cast<ZemMdl>(component->client);
+    if (model) modelsAtWork->concerned[model] = true;
+    if (model && component->destination) modelsAtWork->renamed.insert(model);
     return 1;
   };
   iddplComponentVisitComponents(file, file->model, note, true, true, nullptr);
@@ -659,6 +676,10 @@ int findConcerned(const ZemFeature* feature, int, void*) {
 
 bool dtarnDplIsAtWork() { return modelsAtWork != nullptr; }
 void dtarnDplRelease() { modelsAtWork.reset(); }
+
+bool dtarnDplHasRenamed(ZemMdl model) {
+  return modelsAtWork && modelsAtWork->renamed.contains(model);
+}
 
 bool dtarnDplConcerns(ZemMdl model) {
   if (!modelsAtWork || !model) return false;
@@ -689,6 +710,12 @@ int dtarnDplFileConvert(ddplFile* file) {
   if (!job) {
     dpgError(56213, 1, "Failed to initialize output data\n");
     return 0;
+  }
+  for (const ZemMdl model : modelsAtWork->renamed) {
+    std::string name;
+    if (dtarnObjectGetInfo(model, &name, nullptr, nullptr) == 0) {
+      dvfFileSourceIsRenamed(job->file, name.c_str());
+    }
   }
   Outputs(file, job).makeAll();
   dtarnFileFree(job);

@@ -20,6 +20,10 @@ bool dtarnDplIsAtWork();
 // from the host's memory. Call it at the end of the job.
 void dtarnDplRelease();
 
+// Returns whether the current product-link description, a file that says what to make of each
+// component, has given this model a new name. There is no file of that name.
+bool dtarnDplHasRenamed(ZemMdl model);
+
 // Returns whether this model or one below it is named by the current product-link description, a
 // file that says what to make of each component. Such a model must not be written into a file of
 // its own, because other products may use the same file.

@@ -8,6 +8,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::IsSubsetOf;
 using testing::IsSupersetOf;
 using testing::Not;
 using testing::SizeIs;
@@ -43,7 +44,8 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
         <parameter name="COUNT" type="int">1</parameter>
         <parameter name="OWNER" type="string">ann</parameter></model></component>
       <component><id state="suppress">41</id><model>
-        <src><location name="lid.prt"/></src></model></component></model>)"),
+        <src><location name="lid.prt"/></src></model></component></model>)",
+                    "", "-Dradapter/outputMockup 700"),
             0)
       << errors_;
   EXPECT_THAT(files("out"), IsSupersetOf({"order12.kss", "order12.ol", "order12.stp", "plate.stl",
@@ -59,6 +61,10 @@ TEST_F(Products, AreMadeAsTheirDescriptionSays) {
   EXPECT_THAT(plate, Not(HasSubstr("param_dummy")));
   EXPECT_THAT(folder_.read("out/order12.asm"), Not(HasSubstr("lid.prt")));
   EXPECT_THAT(called("ZemParameterValueSet"), SizeIs(1)) << "COUNT has its value already";
+  EXPECT_THAT(errors_, Not(HasSubstr("Unable to locate")));
+  EXPECT_THAT(errors_, Not(HasSubstr("Failed to find")));
+  EXPECT_THAT(folder_.read("out/order12.vdi"),
+              HasSubstr("dependency=I:1:" + at("models/plate.prt")));
   EXPECT_THAT(errors_, HasSubstr("had no parameter [OWNER]")) << "it may be misspelt";
   EXPECT_THAT(folder_.read("models/wedge.prt"), HasSubstr("WEDGE_L")) << "the source stays";
 }
@@ -87,6 +93,26 @@ TEST_F(Products, HaveTheirChangedModelsBesideThem) {
   EXPECT_THAT(errors_, HasSubstr("out/wedge.prt stays as it is"));
   EXPECT_EQ(folder_.read("out/wedge.prt"), "the user's");
   EXPECT_THAT(files("out"), Not(Contains("order12.asm"))) << "it would show another wedge";
+}
+
+TEST_F(Products, LeaveNothingWhenALaterComponentFails) {
+  model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+                                        {"id": 41, "model": "late.prt", "loaded": false}]})");
+  model("late.prt", R"({"solids": [{"id": 10, "box": [4, 4, 4], "appearance": {
+    "texture": {"file": "none.bmp", "repeat": [4, 4]}}}]})");
+  folder_.write("out/order12.stp", "an earlier one");
+  const std::string order =
+      R"(<model><reqaction name="KSTEL" name="STEP" name="UPLOAD" name="VRML"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)";
+  EXPECT_EQ(convert(order, "", "-Dradapter/useTexture 1 -Dradapter/failErrorList 56303"), 1);
+  EXPECT_THAT(errors_, HasSubstr("texture [none.bmp]"));
+  EXPECT_THAT(files("out"), IsSubsetOf({".left_by_jobs", "order12.stp"}));
+  EXPECT_EQ(folder_.read("out/order12.stp"), "an earlier one");
+
+  EXPECT_EQ(convert(order), 0) << errors_;
+  EXPECT_THAT(files("out"),
+              IsSupersetOf({"order12.kss", "order12.stp", "order12.asm", "order12.wrl"}));
+  EXPECT_NE(folder_.read("out/order12.stp"), "an earlier one");
 }
 
 // There no result takes the place of an earlier one.

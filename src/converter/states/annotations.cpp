@@ -5,6 +5,8 @@
 #include <iterator>
 #include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -20,7 +22,10 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/retrieve.h"
+#include "converter/entry/work_folder.h"
 #include "driver/dvcon/command.h"
+#include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -44,8 +49,9 @@ class Occurrences {
   void fill(const dtarnFile* job) {
     if (!definitions_.empty() || top_) return;
     const dvfFile* file = job->file;
-    if ((file->outputFlags & DVF_OUTPUT_LINK) || !dvconCommandIsTopLevel()) {
-      return askHost(job->model->model);
+    if ((file->outputFlags & DVF_OUTPUT_LINK) || !dvconCommandIsTopLevel() ||
+        convertsComponentsLater(job)) {
+      return askHost(job);
     }
     dvfAssemblyIter iter;
     dvfAssemblyIterInit(&iter, file->libraries);
@@ -79,29 +85,64 @@ class Occurrences {
     int32_t id;  // of the component there
   };
 
+  // Returns whether the structure still lacks components that the host hasn't loaded. In
+  // minimum-memory mode it lacks all of them, and the host names no annotations of components.
+  static bool convertsComponentsLater(const dtarnFile* job) {
+    if (job->model->mode == DTARN_MODE_MINIMUM || dvconSingleLevelModeGet() != DVCON_LEVELS_ALL) {
+      return false;
+    }
+    const dvfSource* source = job->file->sources;
+    while (source && source->kind != DVF_SOURCE_SEPARATE) source = source->next;
+    return source != nullptr;
+  }
+
   // The structure of a job with linked files ends at the links, so the host tells what is below
   // them. It also does so for a model that a drawing shows, because components that were converted
   // for the drawing's other models aren't in the structure.
-  void askHost(ZemMdl top) {
-    top_ = top;
-    std::vector<ZemMdl> assemblies = {top};
-    places_[top];
+  void askHost(const dtarnFile* job) {
+    top_ = job->model->model;
+    const std::string& folder = job->model->directory;
+    std::optional<dtarnDirectoryScope> directory;
+    std::set<ZemMdl> bare;  // loaded for this search, without their components
+    std::vector<ZemMdl> assemblies = {top_};
+    places_[top_];
     while (!assemblies.empty()) {
       const ZemMdl assembly = assemblies.back();
       assemblies.pop_back();
-      std::vector<ZemModelitem> components;
+      Components components = {bare.contains(assembly)};
       ZemSolidFeatVisit(assembly, addComponent, nullptr, &components);
-      for (const ZemModelitem& component : components) {
+      for (const ZemModelitem& component : components.list) {
         ZemMdl model = nullptr;
-        if (ZemAsmcompMdlGet(&component, &model) != 0 || !model) {
+        if (ZemAsmcompMdlGet(&component, &model) == 0 && model) {
+          named_[dtarnUppered(dtarnModelNameExtGet(model))].push_back({assembly, component.id});
+        } else {
           named_[nameOfUnloaded(component)].push_back({assembly, component.id});
-          continue;
+          // The host looks for the assembly in its working directory. An empty directory means that
+          // the models come from a workspace.
+          if (!directory && !folder.empty()) directory.emplace(folder);
+          model = loadBare(component, &bare);
+          if (!model) continue;
         }
-        named_[dtarnUppered(dtarnModelNameExtGet(model))].push_back({assembly, component.id});
         if (!places_.contains(model)) assemblies.push_back(model);
         places_[model].push_back({assembly, component.id});
       }
     }
+    for (const ZemMdl assembly : bare) ZemMdlErase(assembly);
+  }
+
+  // Loads the assembly that a component shows, without its own components, and adds it to `bare`.
+  // Returns null if the component shows a part, or if the host can't load the assembly.
+  static ZemMdl loadBare(const ZemModelitem& component, std::set<ZemMdl>* bare) {
+    int type = 0;
+    char16_t name[ZEM_MDLNAME_SIZE] = {};
+    if (ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0 || type != ZEM_MDL_ASSEMBLY) {
+      return nullptr;
+    }
+    ZemMdl assembly = nullptr;
+    if (ZemMdlnameInit(name, type, &assembly) == 0 && assembly) return assembly;
+    if (dtarnAssemblyRetrieveBare(name, type, &assembly) != 0) return nullptr;
+    bare->insert(assembly);
+    return assembly;
   }
 
   // Returns the name of the model that a component shows, such as "BOLT.PRT", if the host hasn't
@@ -114,13 +155,20 @@ class Occurrences {
     return dtarnUppered(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type));
   }
 
+  struct Components {
+    bool isOfBare;  // the assembly was loaded without them, so the host calls them suppressed
+    std::vector<ZemModelitem> list = {};
+  };
+
   static int addComponent(const ZemModelitem* feature, int, void* data) {
     return dtarnVisitAnswer([=] {
+      auto* components = static_cast<Components*>(data);
       int type = 0, status = 0;
       if (ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type) &&
           ZemFeatureStatusGet(feature, &status) == 0 &&
-          (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED)) {
-        static_cast<std::vector<ZemModelitem>*>(data)->push_back(*feature);
+          (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED ||
+           (status == ZEM_FEAT_SIMPREP_SUPPRESSED && components->isOfBare))) {
+        components->list.push_back(*feature);
       }
     });
   }
@@ -270,15 +318,21 @@ void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
   }
   if (byModel.empty()) return;
   Occurrences& occurrences = job->record<Occurrences>();
-  occurrences.fill(job);
+  const std::string own = dtarnUppered(dtarnModelNameExtGet(job->model->model));
   dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
   const bool asObjects = road == DTARN_STATES_FROM_DATA && dtarnFileIsKStelOutput(job->file);
   for (const auto& [model, shown] : byModel) {
-    occurrences.forEach(job->file, model, [&, &list = shown](const std::vector<int32_t>& ids) {
+    const auto show = [&, &list = shown](const std::vector<int32_t>& ids) {
       dvfStateNode* entry =
           dvfStateNodeFindPath(root, ids.data(), static_cast<int32_t>(ids.size()), true);
       for (const Shown& annotation : list) addAnnotation(entry, annotation, asObjects);
-    });
+    };
+    if (dtarnUppered(model) == own) {
+      show({});  // without a search, which may load assemblies
+      continue;
+    }
+    occurrences.fill(job);
+    occurrences.forEach(job->file, model, show);
   }
 }
 
@@ -350,7 +404,7 @@ bool isComponent(const ZemModelitem& item) {
   int type = 0;
   return isComponent(item.type) ||
          (item.type == ZEM_ITEM_FEATURE && ZemFeatureTypeGet(&item, &type) == 0 &&
-          type == ZEM_FEAT_COMPONENT);
+          dtarnFeatureIsComponent(type));
 }
 
 // A layer state is the author's choice of layers and single items that are shown or hidden. This
@@ -418,7 +472,7 @@ class Items {
     int type = 0;
     if (ZemFeatureTypeGet(&member, &type) != 0) {
       monitor("Failed to get feature type for", member.id);
-    } else if (type == ZEM_FEAT_COMPONENT) {
+    } else if (dtarnFeatureIsComponent(type)) {
       dtarnStateShow(dvfStateFindChildById(place, member.id, true), isShown);
     } else if (const char letter = dtarnItemTypeLetter(member.type);
                letter && type != ZEM_FEAT_PROTRUSION && type != ZEM_FEAT_GROUP_HEAD) {

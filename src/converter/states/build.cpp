@@ -2,18 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <optional>
-#include <span>
 #include <vector>
 
 #include "converter/client/host.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
-#include "converter/entry/retrieve.h"
 #include "converter/entry/units.h"
-#include "converter/entry/work_folder.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
 #include "structure/dvf/assembly/assembly_details.h"
@@ -30,61 +26,6 @@ namespace {
 // The host stores the axes of a placement with only ten digits, so the length of a unit vector
 // isn't exactly 1. A smaller difference than this isn't taken for a change of size.
 constexpr double kScaleRounding = 1e-9;
-
-// Length units of assemblies in metres. They are needed for assemblies whose components are moved
-// by a state.
-struct AssemblyUnits {
-  std::unordered_map<ZemMdl, double> factors;
-  // Units of assemblies that aren't loaded, by the path to the assembly. There is no value if it
-  // can't be loaded.
-  std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;
-};
-
-double unitOf(ZemMdl assembly) {
-  double factor = 0.0254;
-  dtarnUnitFactorGet(assembly, ZEM_UNIT_LENGTH, &factor, nullptr);
-  return factor;
-}
-
-// Returns the length unit of an assembly in metres. The assembly isn't loaded, because the job
-// keeps only one model in memory, so it is loaded for this and then erased again. `ids` are the
-// components that lead to it from the assembly `above`. Returns nothing if it can't be loaded.
-std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids) {
-  ZemFeature component = {};
-  int type = 0;
-  char16_t name[ZEM_MDLNAME_SIZE] = {};
-  if (ZemFeatureInit(above, ids[0], &component) != 0 ||
-      ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0) {
-    return std::nullopt;
-  }
-  ZemMdl assembly = nullptr;
-  const bool isInSession = ZemMdlnameInit(name, type, &assembly) == 0 && assembly;
-  if (!isInSession && dtarnAssemblyRetrieveBare(name, type, &assembly) != 0) return std::nullopt;
-  const std::optional<double> unit =
-      ids.size() > 1 ? unitOfUnloaded(assembly, ids.subspan(1)) : unitOf(assembly);
-  if (!isInSession) ZemMdlErase(assembly);
-  return unit;
-}
-
-std::optional<double> unitAt(dtarnFile* job, const ZemAsmcomppath& path) {
-  AssemblyUnits& units = job->record<AssemblyUnits>();
-  ZemMdl assembly = nullptr;
-  if (ZemAsmcomppathMdlGet(&path, &assembly) == 0) {
-    const auto [entry, isNew] = units.factors.try_emplace(assembly);
-    if (isNew) entry->second = unitOf(assembly);
-    return entry->second;
-  }
-  const std::vector<int32_t> ids(path.ids, path.ids + path.count);
-  const auto [entry, isNew] = units.ofUnloaded.try_emplace(ids);
-  if (isNew) {
-    // The host looks for the assembly in its working directory. An empty directory means that the
-    // models come from a workspace.
-    std::optional<dtarnDirectoryScope> directory;
-    if (!job->model->directory.empty()) directory.emplace(job->model->directory);
-    entry->second = unitOfUnloaded(path.owner, ids);
-  }
-  return entry->second;
-}
 
 ZemAsmcomppath parentOf(const ZemAsmcomppath& path) {
   ZemAsmcomppath parent = path;
@@ -232,7 +173,7 @@ bool dtarnStatePlace(dtarnFile* job, dvfStateNode* root, const ZemAsmcomppath& p
   const ZemAsmcomppath parent = path.count > 0 ? parentOf(path) : path;
   const bool isNested = parent.count > 0;
   if (isNested) {
-    const std::optional<double> unit = unitAt(job, parent);
+    const std::optional<double> unit = dtarnComponentUnitGet(job, parent);
     if (!unit) return false;
     dvfFileSetUnitScale(job->file, *unit);
   }

@@ -10,6 +10,7 @@
 #include "converter/client/host_array.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/appearance.h"
+#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/names.h"
 #include "converter/states/annotations.h"
@@ -229,7 +230,7 @@ void addLook(dtarnFile* job, dtarnNewState* made, const ZemAppliedItem& applied,
   if (applied.item.id != -1) {
     const bool isComponent = applied.item.type == ZEM_ITEM_FEATURE &&
                              ZemFeatureTypeGet(&applied.item, &type) == 0 &&
-                             type == ZEM_FEAT_COMPONENT;
+                             dtarnFeatureIsComponent(type);
     if (!isComponent) {
       face = "A" + std::to_string(applied.item.id);
     } else if (path.count == 0) {

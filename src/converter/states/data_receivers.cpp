@@ -332,8 +332,7 @@ bool askHost(dtarnFile* job, dtarnCombStateSummary* summary) {
                id, summary->name.c_str());
     return true;
   }
-  summary->name = dtarnNarrow(name);
-  if (summary->name == "Default All" || summary->name == "DEFAULT ALL") summary->name = "Default";
+  summary->name = dtarnCombStateName(job, dtarnNarrow(name));
   if (int status = ZemCombstateSupplGeomStateGet(&summary->state, &flag)) {
     dpgWarning(1, "ZemCombstateSupplGeomStateGet failed for combined state [%d] with error[%d]\n",
                id, status);

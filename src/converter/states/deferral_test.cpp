@@ -93,6 +93,22 @@ TEST_F(Deferral, BringsAnnotationsThatOnlyAStateShows) {
   EXPECT_THAT(ids(), UnorderedElementsAre("AL60", "N1", "R8", "G2"));
 }
 
+// With convAllStateAnnotsOnly, the default state counts under the name that it gets in the output.
+TEST_F(Deferral, MayLeaveOutWhatNoListedStateShows) {
+  model("part.prt", R"({"planes": {"BASE": {"id": 70}},
+    "notes": [{"id": 1, "plane": "BASE", "lines": ["a"]}, {"id": 2, "plane": "BASE", "lines": ["b"]}],
+    "combined": [{"id": 90, "name": "Default All", "default": true, "annotations": {"note 1": true}},
+                 {"id": 91, "name": "SHOP", "annotations": {"note 2": true}}]})");
+  for (const char* listed :
+       {"allStateFilter=Default\n", "allStateFilter=Default All\nadapter/useViewManagerTK=1\n"}) {
+    SCOPED_TRACE(listed);
+    recipe(kSettings + "adapter/convAllStateAnnotsOnly=1\nadapter/allStateFilterOpt=2\nadapter/" +
+           listed);
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    EXPECT_THAT(ids(), ElementsAre("N1"));
+  }
+}
+
 TEST_F(Deferral, ActivatesOnlyWhatIsNeeded) {
   const struct {
     const char* name;

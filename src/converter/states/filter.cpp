@@ -15,6 +15,12 @@ bool dtarnCombStatesWanted(const dtarnFile* job) {
          drcpFileGetInteger(job->file->recipe->adapter, "allStateFilterOpt", 1) != OPTION_NONE;
 }
 
+std::string dtarnCombStateName(const dtarnFile* job, const std::string& name) {
+  // If the job asks the host for each single state, all states keep their names.
+  const bool asksHost = drcpFileGetInteger(job->file->recipe->adapter, "useViewManagerTK", 0) != 0;
+  return !asksHost && (name == "Default All" || name == "DEFAULT ALL") ? "Default" : name;
+}
+
 dtarnStateFilter::dtarnStateFilter(const dtarnFile* job, const drcpKey& option,
                                    const drcpKey& patterns, WithoutPatterns missing)
     : combined_(dtarnCombStatesWanted(job)), missing_(missing) {

@@ -55,3 +55,7 @@ class dtarnStateFilter {
 // Returns whether the recipe asks for any combined states, which are views that the author has
 // saved.
 bool dtarnCombStatesWanted(const dtarnFile* job);
+
+// Returns the name that a combined state (a saved view) gets in the output, and with which the
+// recipe's filter is compared. `name` is the host's name.
+std::string dtarnCombStateName(const dtarnFile* job, const std::string& name);

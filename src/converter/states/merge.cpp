@@ -37,6 +37,7 @@ void mergeVisibility(dvfStateNode* target, const dvfStateNode* source, const Sho
   };
   merge(DVF_STATE_NODE_SELF_SET, DVF_STATE_NODE_SELF_VISIBLE, shown.self);
   merge(DVF_STATE_NODE_CHILDREN_SET, DVF_STATE_NODE_CHILDREN_VISIBLE, shown.children);
+  target->flags |= said & DVF_STATE_NODE_HAS_RULE;
 }
 
 void replaceBits(dvfStateNode* target, const dvfStateNode* source, uint32_t mask) {
@@ -70,7 +71,9 @@ bool flipsSections(const dvfStateNode* node) {
 void copySection(dvfStateNode* target, const dvfSection* source) {
   dvfSection* section = dvfSectionCreate();
   dvfSectionCopy(source, section);
-  if (flipsSections(target)) {
+  if (flipsSections(target) && section->type == DVF_SECTION_OFFSET) {
+    section->flags ^= DVF_SECTION_FLIPPED;  // with another x axis, the sketch would be mirrored
+  } else if (flipsSections(target)) {
     for (double& value : section->xAxis) value = 0 - value;  // avoids -0
   }
   dvfStateNodeAddSection(target, section);

@@ -147,6 +147,11 @@ dvfStateNode* entryOf(const Visit& visit, const ZemSimprepdataItem& item) {
   return dvfStateNodeFindPath(visit.root, item.path, item.pathLength, true);
 }
 
+void showByRule(dvfStateNode* entry, bool isShown) {
+  dtarnStateShow(entry, isShown);
+  entry->flags |= DVF_STATE_NODE_HAS_RULE;
+}
+
 int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int status, void* data);
 
 void warnOfRule(const Visit& visit, int rule) {
@@ -163,25 +168,34 @@ void reportNameless(const std::string& modelName, const ZemSimprep& simprep) {
 }
 
 // A simplified representation has rules that hide or replace components. Applies a rule that
-// replaces a component by another one. The path of the other one starts at the assembly to which
-// the representation belongs.
+// replaces a component by another one. In the rule, the path of the other one starts at the assembly
+// to which the representation belongs, but in the converted state at the job's model.
 void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemAsmcomppath* other = item.action.substitution.component;
   if (!other) return;
-  const std::string path = dtarnCompPathToString(*other);
+  ZemAsmcomppath whole = visit->base;
+  for (int i = 0; i < other->count && whole.count < static_cast<int>(std::size(whole.ids)); i++) {
+    whole.ids[whole.count++] = other->ids[i];
+  }
+  const std::string path = dtarnCompPathToString(whole);
   if (std::equal(other->ids, other->ids + other->count, item.path, item.path + item.pathLength)) {
     dpgWarning(1, "SimpRep \"%s\" puts component %s in its own place\n", visit->name.c_str(),
                path.c_str());
     return;
   }
   dvfStateNode* entry = entryOf(*visit, item);
-  dtarnStateShow(entry, false);
+  showByRule(entry, false);
   dvfStateNodeSetSubstitutePath(entry, path.c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_ENVELOPE;
-  dtarnStateShow(dvfStateNodeFindPath(visit->root, other->ids, other->count, true), true);
+  showByRule(dvfStateNodeFindPath(visit->root, other->ids, other->count, true), true);
 }
 
+// Makes a state show a component in the representation with this id. With DVF_SUBSTITUTE_NONE, the
+// rules of that representation are put in place of the id when the state is written.
 void setRepresentation(dvfStateNode* entry, int32_t id, int32_t type) {
+  // The state decides how the component is shown, whatever representations around it say. If the id
+  // isn't found in the end, the whole component is shown.
+  if (type == DVF_SUBSTITUTE_NONE) showByRule(entry, true);
   dvfStateNodeSetRepresentationId(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = type;
 }
@@ -237,7 +251,7 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   const int32_t id = item.action.substitution.simprep.id;
   const bool isSingleLevel = dvconSingleLevelModeGet() != DVCON_LEVELS_ALL;
   dvfStateNode* entry = entryOf(*visit, item);
-  dtarnStateShow(entry, true);  // even if the representation hides components without a rule
+  showByRule(entry, true);  // even if the representation hides components without a rule
   // A linked part isn't in the product's file when that is written, but the file names its shape.
   const bool isLater = visit->job->model->mode == DTARN_MODE_MINIMUM && !isLinked(visit->job);
   if (isLater || isSingleLevel) {
@@ -377,7 +391,7 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   below.root = entryOf(*visit, item);
   below.base = path;
   below.path.push_back(simprep);
-  dtarnStateShow(below.root, below.includes);
+  showByRule(below.root, below.includes);
   if (!data.hasItems()) {
     dpgMonitor(
         DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
@@ -458,7 +472,7 @@ int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int, void* data)
     return 0;
   }
   if (item->action.type == ZEM_SIMPREP_SUBSTITUTE) return dtarnSimprepSubstitute(visit, *item);
-  dtarnStateShow(entryOf(*visit, *item), includes);
+  showByRule(entryOf(*visit, *item), includes);
   return 0;
 }
 
@@ -520,7 +534,7 @@ void addState(const All& all, dtarnNewState* made, const ZemSimprep& simprep, co
     if (visit.isSubstituted && isLinked(job) && dvconSingleLevelModeGet() == DVCON_LEVELS_ALL) {
       dpgWarning(1,
                  "SimpRep \"%s\" can't show sub-assemblies in their own SimpReps: with outputLink, "
-                 "that needs conversionMode 1\n",
+                 "the host must load these with the product (conversionMode 1)\n",
                  visit.name.c_str());
     }
   }

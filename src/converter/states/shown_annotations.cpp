@@ -56,7 +56,10 @@ bool collect(dtarnFile* job) {
     const ZemModelitem& state = states.data[i];
     char16_t name[ZEM_NAME_SIZE] = {};
     int published = 0, controls = 0;
-    if (ZemModelitemNameGet(&state, name) != 0 || !filter.accepts(dtarnNarrow(name))) continue;
+    if (ZemModelitemNameGet(&state, name) != 0 ||
+        !filter.accepts(dtarnCombStateName(job, dtarnNarrow(name)))) {
+      continue;
+    }
     if (ZemCombstateIsPublished(&state, &published) != 0 || !published) continue;
     if (ZemCombstateAnnotationsStateGet(&state, &controls) != 0 || !controls) {
       dpgWarning(2,

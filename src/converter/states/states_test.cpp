@@ -4,6 +4,7 @@
 #include <set>
 
 #include "converter/models/test_convert.h"
+#include "converter/states/combined.h"
 #include "converter/states/test_scenes.h"
 #include "structure/dvf/assembly/alt_rep.h"
 #include "structure/dvf/assembly/view_state.h"
@@ -18,6 +19,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 using testing::StartsWith;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -80,6 +82,9 @@ class States : public ConvertTest {
       const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(entry);
       if (details.alternateShapeSource) {
         substitutes[state].push_back(below + " shape " + details.alternateShapeSource);
+      }
+      if (details.substitutePath) {
+        substitutes[state].push_back(below + " by " + details.substitutePath);
       }
       for (const auto* pmi = details.annotations; pmi; pmi = pmi->next) {
         annotations[state].push_back(below + " " + pmi->name);
@@ -322,6 +327,29 @@ TEST_F(States, LayerStatesHideWhatLiesInSubAssemblies) {
   }
 }
 
+// The host has two types of features that are components.
+TEST_F(States, ReachComponentsOfBothTypes) {
+  model("wedge.prt", kWedge);
+  for (const char* type : {"1000", "1296"}) {
+    SCOPED_TRACE(type);
+    model("top.asm", std::string(R"({"components": [{"type": )") + type + R"(,
+        "id": 40, "model": "wedge.prt", "colour": [0, 0, 1]}, {"id": 41, "model": "wedge.prt"}],
+      "layers": [{"id": 70, "name": "TOOLS", "items": ["feature 40"]}],
+      "layerstates": [{"id": 1, "name": "LAYER", "layers": {"TOOLS": "hidden"}},
+                      {"id": 2, "name": "ITEM", "hidden": ["feature 40"]}],
+      "looks": [{"id": 1, "name": "RED", "overrides": [{"on": "feature 40", "colour": [1, 0, 0]}]}],
+      "combined": [{"id": 1, "name": "BY LAYER", "layerstate": "LAYER"},
+                   {"id": 2, "name": "BY ITEM", "layerstate": "ITEM"},
+                   {"id": 3, "name": "PAINTED", "look": "RED"}]})");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(overrides, ElementsAre("40 blue"));
+    EXPECT_FALSE(scenes["BY LAYER"]["40"].isVisible);
+    EXPECT_FALSE(scenes["BY ITEM"]["40"].isVisible);
+    EXPECT_EQ(scenes["PAINTED"]["40"].colour, "red");
+    EXPECT_NE(scenes["PAINTED"]["41"].colour, "red");
+  }
+}
+
 TEST_F(States, OneComponentTakesThePlaceOfOthers) {
   model("wedge.prt", kWedge);
   model("pair.asm", kPair);
@@ -343,6 +371,22 @@ TEST_F(States, OneComponentTakesThePlaceOfOthers) {
   }
 }
 
+// The state belongs to the product, so it names all components from there.
+TEST_F(States, ComponentsMayBeReplacedWithinSubAssemblies) {
+  model("wedge.prt", kWedge);
+  model("pair.asm", R"({
+    "components": [{"id": 7, "model": "wedge.prt"}, {"id": 43, "model": "wedge.prt", "substitute": true}],
+    "representations": [{"id": 1, "name": "DUMMY", "rules": {"7": {"component": "43"}}}]})");
+  model("top.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "pair.asm"},
+                   {"id": 43, "model": "wedge.prt", "substitute": true}],
+    "representations": [{"id": 1, "name": "ALL", "rules": {"40": {"component": "43"},
+                                                           "41": {"representation": "DUMMY"}}}]})");
+  settings("adapter/convSubstituteRep=1\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(substitutes["ALL"], UnorderedElementsAre("40 by 43", "41/7 by 41:43"));
+}
+
 TEST_F(States, AReducedPartIsShownAmongHiddenOnes) {
   model("lid.prt",
         R"({"points": [[0, 0, 0], [9, 0, 0], [0, 9, 0]], "features": [{"id": 5, "type": 917}],
@@ -356,6 +400,28 @@ TEST_F(States, AReducedPartIsShownAmongHiddenOnes) {
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_TRUE(scenes["SMALL"]["40"].isVisible);
   EXPECT_FALSE(scenes["SMALL"]["41"].isVisible);
+}
+
+TEST(dtarnStateNodeMerge, FlipsASectionWhereItIs) {
+  const struct {
+    const char* name;
+    dvfSectionType type;
+    double axis;
+    bool isFlipped;
+  } cases[] = {{"plane", DVF_SECTION_PLANE, -1, false}, {"sketch", DVF_SECTION_OFFSET, 1, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const dtarnNewState cut(DVF_STATE_KIND_SECTION, "CUT"), all(DVF_STATE_KIND_COMBINED, "ALL");
+    dvfSection* section = dvfSectionCreate();
+    section->type = c.type;
+    section->xAxis[0] = 1;
+    dvfStateNodeAddSection(cut.root, section);
+    all.state->flags |= DVF_AUTHOR_STATE_SECTION_FLIPPED;
+    dtarnStateNodeMerge(all.root, cut.root);
+    const dvfSection* merged = dvfStateNodeDetailsGet(all.root).sections;
+    EXPECT_EQ(merged->xAxis[0], c.axis);
+    EXPECT_EQ((merged->flags & DVF_SECTION_FLIPPED) != 0, c.isFlipped);
+  }
 }
 
 // ---- Failures and options
@@ -685,6 +751,25 @@ TEST_F(States, ReachWhatLiesInLinkedFiles) {
   settings("adapter/outputLink=1\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_THAT(annotations["ALL"], testing::UnorderedElementsAre("41/7 N5", "41/8 N5", "42 N5"));
+}
+
+// The structure lacks what is in these assemblies until they are converted after the top assembly.
+TEST_F(States, ReachWhatLiesInAssembliesThatArentLoaded) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
+  model("pair.asm", kPair);
+  model("box.asm", R"({"components": [{"id": 9, "model": "pair.asm"}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+                                      {"id": 41, "model": "box.asm", "loaded": false},
+                                      {"id": 42, "model": "pair.asm", "loaded": false}],
+    "combined": [{"id": 1, "name": "ALL", "annotations": {"40 note 5": true}}]})");
+  for (const char* setting : {"", "adapter/outputLink=1\n"}) {
+    SCOPED_TRACE(setting);
+    settings(setting);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(annotations["ALL"], testing::UnorderedElementsAre("40 N5", "41/9/7 N5", "41/9/8 N5",
+                                                                  "42/7 N5", "42/8 N5"));
+  }
 }
 
 // Components that a representation of a sub-assembly hides are left out too, but only in the

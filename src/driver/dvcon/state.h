@@ -64,7 +64,7 @@ struct dvconJobValues {
   std::string outputFolder;      // only for this job, removed after it
   std::string outputArchive;
   std::string thumbnailOrder;  // path of the file DVCON_THUMBNAIL_ORDER that came with the job
-  bool bringsRecipe = false;   // the archive contained a file with the name of the run's recipe
+  std::vector<std::string> unpacked;  // all files of the archive
 
   // The recipe (the name of a settings file) and the output path of the run. The job file may
   // replace them; they are restored from here when the job is complete.

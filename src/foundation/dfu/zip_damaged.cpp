@@ -8,7 +8,6 @@
 //   "PK\1\2"  12  4 checksum  4 packed size  4 size  2 length of the name  12
 //   4 position of the entry's header  name  ...
 #include <fcntl.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <zlib.h>
@@ -60,22 +59,6 @@ void setNumber(std::string* bytes, size_t place, uint32_t number) {
   memcpy(bytes->data() + place, &number, sizeof number);
 }
 
-// Returns true when `place` is the end of the archive, or when a header, an entry of the central
-// list or another structure of a zip file begins there.
-bool isRecord(std::string_view bytes, size_t place) {
-  constexpr char kEnd = 8;  // the last record type is "PK\7\x8"
-  if (place + 2 >= bytes.size()) return place == bytes.size();
-  return bytes.substr(place, 2) == "PK" && bytes[place + 2] > 0 && bytes[place + 2] < kEnd;
-}
-
-size_t findRecord(std::string_view bytes) {
-  size_t place = 0;
-  while ((place = bytes.find("PK", place)) != std::string_view::npos && !isRecord(bytes, place)) {
-    place++;
-  }
-  return std::min(place, bytes.size());
-}
-
 // True when the entry's name, without its folders, contains `namePart`. The name is cut at the
 // greatest valid length, since a damaged length can be anything.
 bool isNamed(std::string_view entry, const char* namePart) {
@@ -83,49 +66,111 @@ bool isNamed(std::string_view entry, const char* namePart) {
   return strstr(dpgFileNameSkipPath(name.c_str()), namePart);
 }
 
-// The contents of a whole file, mapped into memory; empty when the file can't be read.
-class FileBytes {
+// Reads an archive piece by piece. It isn't mapped into memory, since another program may shorten it
+// meanwhile, and reading behind the new end would then end the process.
+class ArchiveBytes {
  public:
-  explicit FileBytes(const char* name) {
+  explicit ArchiveBytes(const char* name)
+      : file_(plat::IsRegular(name) ? plat::Open(name, O_RDONLY) : -1) {
     struct stat information;
-    const int file = plat::IsRegular(name) ? plat::Open(name, O_RDONLY) : -1;
-    if (file >= 0 && fstat(file, &information) == 0 && information.st_size > 0) {
-      const size_t size = static_cast<size_t>(information.st_size);
-      void* start = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
-      if (start != MAP_FAILED) bytes = {static_cast<const char*>(start), size};
+    if (file_ >= 0 && fstat(file_, &information) == 0) {
+      size_ = static_cast<size_t>(information.st_size);
     }
-    if (file >= 0) close(file);
   }
-  ~FileBytes() {
-    if (!bytes.empty()) munmap(const_cast<char*>(bytes.data()), bytes.size());
+  ~ArchiveBytes() {
+    if (file_ >= 0) close(file_);
   }
-  FileBytes(const FileBytes&) = delete;
+  ArchiveBytes(const ArchiveBytes&) = delete;
 
-  std::string_view bytes;
+  size_t size() const { return size_; }
+
+  // False when the archive has become shorter since it was opened, or can't be read to its end.
+  bool isWhole() const { return isWhole_; }
+
+  // Returns `length` bytes from `place` on, or fewer when the archive ends before. Bytes that can't
+  // be read, although they were there when the archive was opened, are 0.
+  std::string read(size_t place, size_t length) {
+    std::string bytes(std::min(length, size_ - std::min(place, size_)), '\0');
+    size_t count = 0;
+    while (count < bytes.size()) {
+      const ssize_t more = pread(file_, bytes.data() + count, bytes.size() - count,
+                                 static_cast<off_t>(place + count));
+      if (more <= 0) {
+        isWhole_ = false;
+        size_ = place + count;
+        break;
+      }
+      count += static_cast<size_t>(more);
+    }
+    return bytes;
+  }
+
+  // Returns some bytes from `place` on, at least `least` unless the archive ends before. They are
+  // valid until the next call.
+  std::string_view from(size_t place, size_t least) {
+    constexpr size_t kWindow = 1 << 16;
+    if (place < windowStart_ || place + least > windowStart_ + window_.size()) {
+      window_ = read(place, std::max(least, kWindow));
+      windowStart_ = place;
+    }
+    return std::string_view(window_).substr(place - windowStart_);
+  }
+
+  // Returns the first place of `text` that isn't before `place`, or npos.
+  size_t find(std::string_view text, size_t place) {
+    while (true) {
+      const std::string_view bytes = from(place, text.size());
+      if (bytes.size() < text.size()) return std::string_view::npos;
+      const size_t found = bytes.find(text);
+      if (found != std::string_view::npos) return place + found;
+      place += bytes.size() - text.size() + 1;
+    }
+  }
+
+  // Returns true when `place` is the end of the archive, or when a header, an entry of the central
+  // list or another structure of a zip file begins there.
+  bool isRecord(size_t place) {
+    constexpr char kEnd = 8;  // the last record type is "PK\7\x8"
+    const std::string mark = read(place, 3);
+    if (mark.size() < 3) return place == size_;
+    return mark.starts_with("PK") && mark[2] > 0 && mark[2] < kEnd;
+  }
+
+  size_t findRecord(size_t place) {
+    while ((place = find("PK", place)) != std::string_view::npos && !isRecord(place)) place++;
+    return std::min(place, size_);
+  }
+
+ private:
+  const int file_;
+  size_t size_ = 0;
+  bool isWhole_ = true;
+  std::string window_;  // the bytes that were read last
+  size_t windowStart_ = 0;
 };
 
-// Decompresses the file at the start of `packed`, the rest of the archive, and appends it to
-// `contents`. `length` receives the number of packed bytes. Returns Z_STREAM_END for a complete
+// Decompresses the file that begins at `start` in the archive, and appends it to `contents`.
+// `length` receives the number of packed bytes. Returns Z_STREAM_END for a complete
 // file, Z_BUF_ERROR when the archive ends before it, or another code for damaged data and for more
 // than `longest` bytes of contents.
-int unpack(std::string_view packed, size_t longest, std::string* contents, size_t* length) {
+int unpack(ArchiveBytes* archive, size_t start, size_t longest, std::string* contents,
+           size_t* length) {
   z_stream stream = {};
   if (inflateInit2(&stream, -MAX_WBITS) != Z_OK) return Z_MEM_ERROR;
-  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
   int status = Z_OK;
-  size_t left = packed.size();
+  *length = 0;
   while (status == Z_OK) {
     char block[8192];
-    const uInt given = static_cast<uInt>(std::min<size_t>(left, sizeof block));
-    stream.avail_in = given;
+    const std::string_view packed = archive->from(start + *length, 1).substr(0, sizeof block);
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));
+    stream.avail_in = static_cast<uInt>(packed.size());
     stream.next_out = reinterpret_cast<Bytef*>(block);
     stream.avail_out = sizeof block;
     status = inflate(&stream, Z_NO_FLUSH);
-    left -= given - stream.avail_in;
+    *length += packed.size() - stream.avail_in;
     contents->append(block, sizeof block - stream.avail_out);
     if (contents->size() > longest) status = Z_MEM_ERROR;
   }
-  *length = packed.size() - left;
   inflateEnd(&stream);
   return status;
 }
@@ -167,18 +212,18 @@ class DamagedArchive {
   // is cut off at the end of the archive is no failure.
   bool changeFiles(const char* namePart, bool (*change)(std::string* contents)) {
     bool allRead = true;
-    const std::string_view all = file_.bytes;
     std::set<size_t> known;
     size_t at = 0;
-    while ((at = all.find(kEntry, at)) != std::string_view::npos && at + HEADER_SIZE < all.size()) {
-      const std::string_view header = all.substr(at);
+    while ((at = file_.find(kEntry, at)) != std::string_view::npos &&
+           at + HEADER_SIZE < file_.size()) {
+      const std::string header = file_.read(at, HEADER_SIZE + kLongestEntryName);
       const size_t nameLength = numberAt<uint16_t>(header, NAME_LENGTH);
       const size_t start = HEADER_SIZE + nameLength + numberAt<uint16_t>(header, EXTRA_LENGTH);
       // An entry whose size isn't in the header may contain bytes that look like another header.
       // They are ignored unless a file to be changed seems to have that name.
       const bool hasSize = !(numberAt<uint16_t>(header, FLAGS) & SIZES_FOLLOW);
       size_t length = hasSize ? numberAt<uint32_t>(header, PACKED_SIZE) : 0;
-      if (start < header.size() && isNamed(header.substr(HEADER_SIZE, nameLength), namePart)) {
+      if (at + start < file_.size() && isNamed(header.substr(HEADER_SIZE, nameLength), namePart)) {
         allRead &= changeEntry(at, start, &length, change);
         known.insert(at);
       }
@@ -186,10 +231,10 @@ class DamagedArchive {
       // damaged. The search then goes on directly behind the start of this header, so that no entry
       // is skipped.
       const size_t next = at + start + length;
-      at = std::max(isRecord(all, next) ? next : at + kEntry.size(),
+      at = std::max(file_.isRecord(next) ? next : at + kEntry.size(),
                     changes_.empty() ? 0 : changes_.back().end);
     }
-    return changeList(namePart, known) && allRead;
+    return changeList(namePart, known) && allRead && file_.isWhole();
   }
 
   bool write() {
@@ -199,13 +244,20 @@ class DamagedArchive {
     if (!to) return false;
     size_t at = 0;
     const auto add = [to](std::string_view bytes) { fwrite(bytes.data(), 1, bytes.size(), to); };
+    const auto copyUntil = [&](size_t end) {
+      while (at < end && at < file_.size()) {
+        const std::string_view bytes = file_.from(at, 1).substr(0, end - at);
+        add(bytes);
+        at += bytes.size();
+      }
+    };
     for (const Change& change : changes_) {
-      add(file_.bytes.substr(at, change.begin - at));
+      copyUntil(change.begin);
       add(change.bytes);
       at = change.end;
     }
-    add(file_.bytes.substr(at));
-    const bool isWritten = !ferror(to);
+    copyUntil(file_.size());
+    const bool isWritten = file_.isWhole() && !ferror(to);
     return fclose(to) == 0 && isWritten && archive.finish();
   }
 
@@ -214,8 +266,8 @@ class DamagedArchive {
   // has `length` bytes, which is corrected here if it is unknown or wrong. Returns false when the
   // file can't be read completely or its new contents don't fit.
   bool changeEntry(size_t at, size_t start, size_t* length, bool (*change)(std::string*)) {
-    std::string header(file_.bytes.substr(at, start));
-    std::string_view packed = file_.bytes.substr(at + start);
+    std::string header = file_.read(at, start);
+    const size_t packed = at + start;
     const auto method = numberAt<uint16_t>(header, METHOD);
     const auto flags = numberAt<uint16_t>(header, FLAGS);
     if (flags & ENCRYPTED) return true;  // without the key nobody can read the file
@@ -224,11 +276,13 @@ class DamagedArchive {
     std::string contents;
     bool isWhole = true, isGood = true;
     if (method == STORED) {
-      if (*length == 0 || !isRecord(packed, *length)) *length = findRecord(packed);
+      if (*length == 0 || !file_.isRecord(packed + *length)) {
+        *length = file_.findRecord(packed) - packed;
+      }
       if (*length > bytesLeft_) return false;
-      contents = packed.substr(0, *length);
+      contents = file_.read(packed, *length);
     } else {
-      const int status = unpack(packed, bytesLeft_, &contents, length);
+      const int status = unpack(&file_, packed, bytesLeft_, &contents, length);
       if (status == Z_MEM_ERROR) return false;
       isWhole = status == Z_STREAM_END;
       isGood = isWhole || status == Z_BUF_ERROR;
@@ -238,7 +292,7 @@ class DamagedArchive {
     if (!change(&contents)) {
       // `change` has found nothing to change in the decompressed text. But in a damaged file it may
       // have missed a place, so this result is only accepted when the file is intact.
-      const bool isCut = numberAt<uint32_t>(header, PACKED_SIZE) > packed.size();
+      const bool isCut = packed + numberAt<uint32_t>(header, PACKED_SIZE) > file_.size();
       return isGood && (isCut || flags & SIZES_FOLLOW || stored == before);
     }
     std::string bytes = method == STORED ? contents : pack(contents, isWhole);
@@ -267,16 +321,17 @@ class DamagedArchive {
     bool allKnown = true;
     size_t at = 0;
     const size_t behind = changes_.empty() ? 0 : changes_.back().end;
-    const std::string_view all = file_.bytes;
     std::unordered_map<size_t, std::string> sums;  // the key is the position of the entry's header
     for (const Change& entry : changes_) {
       sums[entry.begin] = entry.bytes.substr(CHECKSUM, kSums);
     }
-    for (; (at = all.find(kListed, at)) != std::string_view::npos && at + LISTED_SIZE <= all.size();
+    for (; (at = file_.find(kListed, at)) != std::string_view::npos &&
+           at + LISTED_SIZE <= file_.size();
          at += LISTED_SIZE) {
-      const size_t header = numberAt<uint32_t>(all, at + LISTED_PLACE);
-      const size_t nameLength = numberAt<uint16_t>(all, at + LISTED_NAME_LENGTH);
-      if (isNamed(all.substr(at + LISTED_SIZE, nameLength), namePart)) {
+      const std::string listed = file_.read(at, LISTED_SIZE + kLongestEntryName);
+      const size_t header = numberAt<uint32_t>(listed, LISTED_PLACE);
+      const size_t nameLength = numberAt<uint16_t>(listed, LISTED_NAME_LENGTH);
+      if (isNamed(std::string_view(listed).substr(LISTED_SIZE, nameLength), namePart)) {
         allKnown &= known.contains(header);
       }
       const auto entry = sums.find(header);
@@ -288,7 +343,7 @@ class DamagedArchive {
   }
 
   const std::string name_;
-  const FileBytes file_;
+  ArchiveBytes file_;
   const bool mayGrow_;
   size_t bytesLeft_ = DFU_LONGEST_TEXT;
   std::vector<Change> changes_;

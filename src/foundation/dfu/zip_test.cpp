@@ -424,6 +424,27 @@ TEST_F(dfuZip, NoDamageHidesAFile) {
   }
 }
 
+TEST_F(dfuZip, AnArchiveMayBecomeShorterWhileItIsChanged) {
+  const std::string noise = [] {
+    std::string bytes;
+    for (uint32_t number = 1; bytes.size() < 300000; number = number * 1664525 + 1013904223) {
+      bytes += static_cast<char>(number >> 24);
+    }
+    return bytes;
+  }();
+  pack({{"a.job", "secret"}, {"noise", noise}, {"b.job", "secret"}});
+  fs::resize_file(archive, folder.read("a.zip").find("PK\x01\x02"));
+  static std::string shortened;
+  shortened = archive;
+  const auto shorten = [](std::string* contents) {
+    fs::resize_file(shortened, 50);
+    contents->assign("******");
+    return true;
+  };
+  EXPECT_FALSE(dfuZipChangeFiles(archive.c_str(), ".job", shorten));
+  EXPECT_EQ(fs::file_size(archive), 50u) << "half an archive doesn't replace it";
+}
+
 // Many entries use the same bytes, so a small archive could fill the disk.
 TEST_F(dfuZip, EntriesDoNotShareTheirBytes) {
   pack({{"zeros", std::string(1000000, '\0')}});

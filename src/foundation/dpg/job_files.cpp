@@ -84,21 +84,22 @@ void takeGroup(const std::string& file, const std::string& folder) {
 
 }  // namespace
 
-bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& files,
-                      std::string* inTheWay) {
+bool dpgJobFilesBring(
+    const std::string& folder, const std::vector<dpgJobFile>& files, std::string* inTheWay,
+    const std::function<std::string(const std::string& name, bool isNew)>& target) {
   inTheWay->clear();
   if (files.empty()) return true;
   const std::set<std::string> left = readList(folder);
   std::set<std::string> added;
   std::vector<const dpgJobFile*> brought;
   for (const dpgJobFile& file : files) {
-    const std::string target = folder + file.name, contents = contentsOf(file.from, 0);
-    if (plat::ExistsAsSpelt(target.c_str())) {
-      const std::string earlier = contentsOf(target);
+    const std::string path = folder + file.name, contents = contentsOf(file.from, 0);
+    if (plat::ExistsAsSpelt(path.c_str())) {
+      const std::string earlier = contentsOf(path);
       const bool isLeft = !earlier.empty() && left.count(earlier + " " + file.name) > 0;
       if (!isLeft && !earlier.empty() && earlier == contents) continue;
       if (!isLeft) {
-        *inTheWay = target;
+        *inTheWay = path;
         return false;
       }
     }
@@ -111,7 +112,9 @@ bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& 
   for (const dpgJobFile* file : brought) {
     const auto bring = file->keepsFrom ? dpgFileCopy : dpgFileMove;
     if (!file->keepsFrom) takeGroup(file->from, folder);
-    succeeded &= bring((folder + file->name).c_str(), file->from.c_str()) == 0;
+    std::string path = folder + file->name;
+    if (target) path = target(file->name, !plat::ExistsAsSpelt(path.c_str()));
+    succeeded &= !path.empty() && bring(path.c_str(), file->from.c_str()) == 0;
   }
   return succeeded;
 }

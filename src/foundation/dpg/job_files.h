@@ -6,6 +6,7 @@
 // A job replaces a file there only if an earlier job has left it and nobody has changed it since.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,8 +21,12 @@ struct dpgJobFile {
 // with the same contents is kept. Returns false after reporting an error. Also returns false when
 // one of the names belongs to a file of the user: `inTheWay` then receives its full name, nothing
 // was moved, and the caller has to report it.
-bool dpgJobFilesBring(const std::string& folder, const std::vector<dpgJobFile>& files,
-                      std::string* inTheWay);
+//
+// `target`, unless it is null, returns the full name under which the new file `name` is written for
+// now. `isNew` tells that the folder has no earlier file of this name.
+bool dpgJobFilesBring(
+    const std::string& folder, const std::vector<dpgJobFile>& files, std::string* inTheWay,
+    const std::function<std::string(const std::string& name, bool isNew)>& target = nullptr);
 
 // Returns true when `folder` contains the file `name`, an earlier job has left it there, and nobody
 // has changed it since.

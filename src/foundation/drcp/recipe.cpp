@@ -1,6 +1,7 @@
 // Opening, merging and closing recipes.
 #include "foundation/drcp/recipe.h"
 
+#include <algorithm>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,6 +34,7 @@ constexpr int kVersion = 5;
 
 std::vector<std::pair<std::string, std::string>> forcedValues;  // pairs of path and value
 std::string foreignFolder;                                      // of drcpForeignFolderSet
+std::vector<std::string> foreignFiles;                          // of drcpForeignFolderSet
 
 struct CloseRegistry {
   void operator()(dregNode* root) const { dregClose(root); }
@@ -59,6 +61,21 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
   for (dregNode* child = node->firstChild; child; child = child->next) {
     keepHarmlessSettings(child, place + child->name + "/", overlay);
   }
+}
+
+bool isForeignFile(const char* path) {
+  return std::any_of(foreignFiles.begin(), foreignFiles.end(),
+                     [&](const std::string& file) { return plat::SameFile(file.c_str(), path); });
+}
+
+// Returns the harmless settings of a recipe (settings file) that another one includes, if it is
+// foreign. Returns null for any other file, which is then read with all its settings.
+dregNode* openForeignIncluded(const char* path) {
+  if (!isForeignFile(path)) return nullptr;
+  dregNode* contents = dregOpenForeign(path);
+  if (!contents) return dregOpen(nullptr, nullptr);
+  keepHarmlessSettings(contents, "", path);
+  return contents;
 }
 
 // Checks the settings `contents` of the recipe (settings file) `path`, and merges them over those
@@ -100,7 +117,7 @@ const dregNode* versionOf(const dregNode* overlay, const dregNode* root) {
 bool mergeMode(dregNode* root, const std::string& program, const std::string& mode,
                const std::string& path) {
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening %s recipe [%s]\n", mode.c_str(), path.c_str());
-  const Registry overlay(dregOpen(nullptr, path.c_str()));
+  const Registry overlay(dregOpen(nullptr, path.c_str(), openForeignIncluded));
   if (!overlay) {
     dpgError(10003, 1, "Failed to load \"%s\" %s overlay recipe file [%s]\n", program.c_str(),
              mode.c_str(), path.c_str());
@@ -121,9 +138,10 @@ bool mergeMode(dregNode* root, const std::string& program, const std::string& mo
 bool mergeUser(dregNode* root, const std::string& program, const std::string& path,
                const std::string& installed) {
   const bool isForeign =
-      !foreignFolder.empty() && plat::LiesIn(path, foreignFolder) && !plat::LiesIn(path, installed);
+      isForeignFile(path.c_str()) || (!foreignFolder.empty() && plat::LiesIn(path, foreignFolder) &&
+                                      !plat::LiesIn(path, installed));
   const Registry overlay(isForeign ? dregOpenForeign(path.c_str())
-                                   : dregOpen(nullptr, path.c_str()));
+                                   : dregOpen(nullptr, path.c_str(), openForeignIncluded));
   if (!overlay) {
     dpgError(10006, 1, "Failed to load recipe file [%s]\n", path.c_str());
     return false;
@@ -203,7 +221,7 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
 
   std::string path = directory + program + ".ksr";
   dpgMonitor(drcpModule, DRCP_MONITOR_OPEN, "Opening default recipe [%s]\n", path.c_str());
-  Registry root(dregOpen(nullptr, path.c_str()));
+  Registry root(dregOpen(nullptr, path.c_str(), openForeignIncluded));
   if (!root) {
     dpgError(10001, 1, "Failed to load \"%s\" default recipe file [%s]\n", programName,
              path.c_str());
@@ -317,7 +335,10 @@ void drcpGlobalSetValue(const char* path, const char* value) {
 
 void drcpGlobalForgetValues() { forcedValues.clear(); }
 
-void drcpForeignFolderSet(const std::string& folder) { foreignFolder = folder; }
+void drcpForeignFolderSet(const std::string& folder, const std::vector<std::string>& files) {
+  foreignFolder = folder;
+  foreignFiles = files;
+}
 
 void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value) {
   std::string name = path;

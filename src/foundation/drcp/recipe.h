@@ -14,6 +14,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 #include "foundation/drcp/key.h"
 
@@ -102,8 +103,9 @@ void drcpGlobalForgetValues();  // ends what drcpGlobalSetValue has begun
 
 // Tells that recipes (settings files) in `folder` have come with the current job, from anybody. Their
 // settings that name or choose a file, a folder or a program are then ignored with a warning, as in
-// a recipe beside a model. "" ends this.
-void drcpForeignFolderSet(const std::string& folder);
+// a recipe beside a model. The same is true of the recipes `files`, also where another recipe
+// includes them. "" ends this.
+void drcpForeignFolderSet(const std::string& folder, const std::vector<std::string>& files = {});
 
 // Sets a value in `node` or a node below it. `path` contains the names of the nodes and of the
 // value, separated by '/'.

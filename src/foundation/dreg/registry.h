@@ -44,8 +44,10 @@ void dregInit();  // registers the module; later calls do nothing
 
 // Reads a file into `root`, or into a new registry (a tree of named values) if `root` is null. A
 // null `fileName` gives a new empty registry. Returns null and leaves `root` unchanged when the
-// file can't be opened.
-dregNode* dregOpen(dregNode* root, const char* fileName);
+// file can't be opened. `openIncluded`, unless it is null, is called with the name of each included
+// file. It returns a new registry to take in place of the file, or null to read the file as usual.
+dregNode* dregOpen(dregNode* root, const char* fileName,
+                   dregNode* (*openIncluded)(const char* fileName) = nullptr);
 // Reads a file that may come from anybody into a new registry, a tree of named values. Such a file
 // can't include others or read environment variables.
 dregNode* dregOpenForeign(const char* fileName);

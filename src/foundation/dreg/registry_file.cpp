@@ -27,8 +27,9 @@ constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";  // some editors write this at
 constexpr char kInclude[] = "#include=";
 
 struct Includes {
-  bool foreign = false;  // the file may come from anybody
-  int depth = 0;         // how deeply the current file is nested
+  dregNode* (*open)(const char* fileName) = nullptr;  // see dregOpen
+  bool foreign = false;                               // the file may come from anybody
+  int depth = 0;                                      // how deeply the current file is nested
   int count = 0;
 };
 
@@ -60,6 +61,11 @@ void includeFile(dregNode* root, std::string name, Includes* includes) {
     return;
   }
   dpgMonitor(dregModule, DREG_MONITOR_LINE, "Including file \"%s\"\n", name.c_str());
+  if (dregNode* contents = includes->open ? includes->open(name.c_str()) : nullptr) {
+    idregNodeMerge(root, contents);
+    dregClose(contents);
+    return;
+  }
   includes->depth++;
   open(root, name.c_str(), includes);
   includes->depth--;
@@ -235,8 +241,9 @@ void endLastLine(FILE* file) {
 
 }  // namespace
 
-dregNode* dregOpen(dregNode* root, const char* fileName) {
-  Includes includes;
+dregNode* dregOpen(dregNode* root, const char* fileName,
+                   dregNode* (*openIncluded)(const char* fileName)) {
+  Includes includes = {.open = openIncluded};
   return open(root, fileName, &includes);
 }
 

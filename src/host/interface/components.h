@@ -1,4 +1,4 @@
-// Components of an assembly. Each is a feature of its assembly, of type ZEM_FEAT_COMPONENT.
+// Components of an assembly. Each is a feature of type ZEM_FEAT_COMPONENT or ZEM_FEAT_COMPONENT_2.
 #ifdef ZEM_FUNCTION
 
 ZEM_FUNCTION(ZemAsmcompMdlGet, (const ZemFeature*, component), (ZemMdl*, model))

@@ -73,7 +73,8 @@ void host::readComponents(JsonObject& json, Model* model) {
     component->isSubstitute = item.get("substitute", false);
     component->isEmbedded = item.get("embedded", false);
     component->isThingMark = item.get("thingmark", false);
-    addFeature(item, ZEM_FEAT_COMPONENT, model).component = std::move(component);
+    const int type = item.get<int>("type", ZEM_FEAT_COMPONENT);
+    addFeature(item, type, model).component = std::move(component);
   });
 }
 

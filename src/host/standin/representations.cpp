@@ -156,7 +156,9 @@ bool shows(const Representation& representation, const Model& model, const Path&
 
 // ---- Assemblies without some of their components
 
+// A suppressed component stays out of every representation, and its file may be missing.
 ZemStatus showComponent(Model* assembly, Feature* feature) {
+  if (feature->status == ZEM_FEAT_SUPPRESSED) return ZEM_TK_NO_ERROR;
   if (feature->status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature->status = ZEM_FEAT_ACTIVE;
   return loadComponent(assembly, feature);
 }

@@ -45,8 +45,9 @@ struct Family {
   std::map<std::string, nlohmann::json> instances;
 };
 
-struct Revision {
-  std::optional<int> number;
+struct Nature {
+  std::optional<int> revision;
+  bool isSkeleton = false;
 };
 
 // The parts of the name of a model file. A family table lists variants of a model. The variant
@@ -233,7 +234,7 @@ void readLoaded(JsonObject& json) {
 }
 
 void readFamily(JsonObject& json, Model* model) {
-  model->record<Revision>().number = json.getIf<int>("revision");
+  model->record<Nature>() = {json.getIf<int>("revision"), json.get("skeleton", false)};
   if (!json.has("instances")) return;
   for (const auto& [name, changes] : json.at("instances").items()) {
     if (!changes.is_object()) json.fail("instances", "hold no changes for " + name);
@@ -478,10 +479,12 @@ int ZemMdlToModelitem(ZemMdl model, ZemModelitem* item) {
 }
 
 int ZemMdlRevnumGet(ZemMdl model, int* revision) {
-  const std::optional<int>& number = modelOf(model)->record<Revision>().number;
+  const std::optional<int>& number = modelOf(model)->record<Nature>().revision;
   return number ? answer(*number, revision) : ZEM_TK_E_NOT_FOUND;
 }
 
-int ZemMdlIsSkeleton(ZemMdl, int* flag) { return answer(0, flag); }
+int ZemMdlIsSkeleton(ZemMdl model, int* flag) {
+  return answer(modelOf(model)->record<Nature>().isSkeleton, flag);
+}
 
 }  // namespace serve

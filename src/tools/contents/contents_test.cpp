@@ -112,6 +112,23 @@ TEST_F(Contents, APackageShowsItsPartsAndLongOnesTheirWholeLength) {
   EXPECT_THAT(output_, HasSubstr("out/rail.")) << errors_;
 }
 
+TEST_F(Contents, AShapeFileByItselfIsListedOrTellsItsFault) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  const auto list = [this] {
+    return system(("cd " + folder_.path + "out && " CONTENTS " block.ol >output 2>errors").c_str());
+  };
+  for (const char* options : {"", "-Dradapter/outputAsciiOL 1"}) {
+    SCOPED_TRACE(options);
+    EXPECT_EQ(convert("block.prt", options), 0) << errors_;
+    EXPECT_EQ(list(), 0) << folder_.read("out/errors");
+    EXPECT_EQ(folder_.read("out/output"), "block.ol: 12 triangles, 40 x 30 x 10 mm\n");
+  }
+  const std::string text = folder_.read("out/block.ol");
+  folder_.write("out/block.ol", text.substr(0, text.size() / 2));
+  EXPECT_NE(list(), 0);
+  EXPECT_THAT(folder_.read("out/errors"), HasSubstr("\" on line "));
+}
+
 // Also with parts in their own files, with text files, and with annotations, which don't count as
 // part of the size.
 TEST_F(Contents, EverySettingShowsTheSameParts) {

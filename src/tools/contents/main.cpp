@@ -7,6 +7,8 @@
 //   post.prt         2         28  10 x 10 x 60   frame_2.ol
 //   2 parts in 3 places, 488 triangles, 2 kB in 3 files
 //
+// A shape file by itself is read completely, and the reader says what is wrong with it.
+//
 // With --run it first starts the CAD program (the host), which writes the files, or reads the
 // messages of one that is already running; see run.h.
 #include <unistd.h>
@@ -257,9 +259,21 @@ std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   return readListing(name, tries - 1);
 }
 
-// Prints the contents of one structure file or package. Returns false if a file is missing or
-// damaged.
+bool isStructure(const fs::path& file) {
+  return std::find(std::begin(kStructures), std::end(kStructures), file.extension()) !=
+         std::end(kStructures);
+}
+
+// Prints the contents of one structure file, package or shape file. Returns false if a file is
+// missing or damaged.
 bool list(const fs::path& name) {
+  if (!isStructure(name) && name.extension() != ".ksz") {
+    if (!checkShape(name)) return false;
+    const ShapeFacts facts = readShape(name);
+    const std::string size = facts.box ? ", " + sizeOf(facts.box) + " mm" : "";
+    printf("%s: %s%s\n", name.c_str(), counted(facts.triangles, "triangle").c_str(), size.c_str());
+    return true;
+  }
   const std::optional<Listing> listing = readListing(name);
   if (listing) listing->print("");
   return listing.has_value();
@@ -392,8 +406,7 @@ bool listRun(char** host) {
   }
   const fs::path output = run.output;
   const bool isPackage = output.extension() == ".ksz";
-  if (isPackage || std::find(std::begin(kStructures), std::end(kStructures), output.extension()) !=
-                       std::end(kStructures)) {
+  if (isPackage || isStructure(output)) {
     const std::optional<Listing> listing = readListing(output);
     if (listing) {
       Others(output, begin, listing->files());
@@ -421,6 +434,7 @@ int main(int count, char** arguments) {
   if (count < 2) {
     fprintf(stderr,
             "usage: contents FILE.kss ...\n"
+            "       contents SHAPE.ol ...\n"
             "       contents --run HOST ARGUMENT ...\n"
             "       HOST 2>&1 | contents --run\n");
   }

@@ -33,27 +33,40 @@ std::optional<Box> boxOf(const dvfShape* shape) {
   return box[0] <= box[3] ? std::optional(box) : std::nullopt;
 }
 
-}  // namespace
-
-ShapeFacts readShape(const std::filesystem::path& shape) {
-  ShapeFacts facts = readRecordedShape(readFile(shape));
-  if (facts.triangles >= 0) return facts;
+// Reads a shape file with the reader of its format. `outputs` are flags DVF_OUTPUT_... that say what
+// is read. Returns nothing if the file can't be read.
+std::optional<ShapeFacts> readWith(const std::filesystem::path& shape, uint32_t outputs) {
   dvfInit();
-  dpgMessageSetConsole(DPG_CONSOLE_NONE);
   drcpFile recipe = {};
   dvfFile file = {};
   file.recipe = &recipe;
-  file.outputFlags = DVF_OUTPUT_TESSELLATION;  // without annotations
+  file.outputFlags = outputs;
   file.appearances = dappFileCreate();
   file.edgeStyles = dglEdgeLineStyleListCreate();
   dvfAssembly* node = dvfAssemblyCreate();
+  std::optional<ShapeFacts> facts;
   if (dvfAssemblyReadShapeFile(&file, node, shape.c_str()) == 1 && node->shape) {
     const dotOctree* octree = node->shape->octree;
-    facts.triangles = dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree));
-    facts.box = boxOf(node->shape);
+    facts.emplace();
+    facts->triangles = dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree));
+    facts->box = boxOf(node->shape);
   }
   dvfAssemblyDelete(node);
   dappFileDelete(file.appearances);
   dglEdgeLineStyleListDelete(file.edgeStyles);
   return facts;
+}
+
+}  // namespace
+
+ShapeFacts readShape(const std::filesystem::path& shape) {
+  const ShapeFacts facts = readRecordedShape(readFile(shape));
+  if (facts.triangles >= 0) return facts;
+  dpgMessageSetConsole(DPG_CONSOLE_NONE);
+  return readWith(shape, DVF_OUTPUT_TESSELLATION).value_or(ShapeFacts());
+}
+
+bool checkShape(const std::filesystem::path& shape) {
+  dpgProgramNameSet("contents");  // begins each message
+  return readWith(shape, ~0u).has_value();
 }

@@ -368,7 +368,9 @@ class Writer {
     putViewables(node, component);
     putPlacement(node, component, name);
     putLook(node, component);
-    if (node->displayFlags & DVF_HIDE_SELF) putProperty(component, "RenderEnable", "0");
+    if (node->displayFlags & DVF_HIDE_SELF || node->relation == DVF_RELATION_SUBSTITUTE) {
+      putProperty(component, "RenderEnable", "0");
+    }
     putAllAttributes(node, component);
     if (target) putAllAttributes(target, component);
 

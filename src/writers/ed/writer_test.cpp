@@ -106,6 +106,12 @@ TEST_F(EdTest, NamesFilesFromItsOwnFolder) {
   EXPECT_NE(folder.read("sub/top.ed").find(" plan.pdf\n"), std::string::npos);
 }
 
+TEST_F(EdTest, HidesWhatOnlySomeStatesShow) {
+  placed[1]->relation = DVF_RELATION_SUBSTITUTE;
+  ASSERT_EQ(dvfEd1Write(&file, 2), 1);
+  EXPECT_NE(folder.read("top.ed").find(" RenderEnable\n"), std::string::npos);
+}
+
 TEST_F(EdTest, OldestViewersKnowOneType) {
   placed[0]->componentType = 5;
   placed[1]->componentType = 29;

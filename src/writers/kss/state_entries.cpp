@@ -390,30 +390,49 @@ class JoinedEntries {
       shownByName[nameOf(node)] = node;
     dvfStateNode* first = nullptr;
     dvfStateNode** end = &first;
-    const auto add = [&](const dvfStateNode* node, const dvfStateNode* represented) {
+    const auto add = [&](const dvfStateNode* node) {
       dvfStateNode* copy = *end = &nodes_.emplace_back(*node);
       end = &copy->next;
       copy->next = nullptr;
       copy->parent = parent;
-      if (represented) takeOver(copy, represented);
-      copy->children = {
-          join(represented ? represented->children.first : nullptr, node->children.first, copy),
-          nullptr};
+      return copy;
     };
     for (; own; own = own->next) {
       const auto found = shownByName.find(nameOf(own));
       const dvfStateNode* represented = found == shownByName.end() ? nullptr : found->second;
       if (represented) shownByName.erase(found);
-      // What the state itself shows or hides isn't up to the representation any more.
-      add(own, own->flags & DVF_STATE_NODE_SELF_SET ? nullptr : represented);
+      dvfStateNode* copy = add(own);
+      if (isDecided(own)) {
+        represented = nullptr;
+      } else {
+        copy->flags &= ~kVisibility;
+      }
+      if (represented) takeOver(copy, represented);
+      copy->children = {
+          join(represented ? represented->children.first : nullptr, own->children.first, copy),
+          nullptr};
     }
     for (; shown; shown = shown->next) {
-      if (shownByName.contains(nameOf(shown))) add(shown, nullptr);
+      if (!shownByName.contains(nameOf(shown))) continue;
+      dvfStateNode* copy = add(shown);
+      copy->children = {join(shown->children.first, nullptr, copy), nullptr};
     }
     return first;
   }
 
  private:
+  static constexpr uint32_t kVisibility = DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE |
+                                          DVF_STATE_NODE_CHILDREN_SET |
+                                          DVF_STATE_NODE_CHILDREN_VISIBLE;
+
+  // Returns whether the state itself says if the component is seen, whatever the representation says.
+  // Its style can hide a component, but can't show one that the representation hides.
+  static bool isDecided(const dvfStateNode* own) {
+    return (own->flags & DVF_STATE_NODE_HAS_RULE) ||
+           (own->flags & (DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE)) ==
+               DVF_STATE_NODE_SELF_SET;
+  }
+
   static std::string nameOf(const dvfStateNode* node) {
     char buffer[DVF_STATE_ID_SIZE];
     return std::string(dpgEmptyIfNull(dvfStateNodeGetName(node, buffer)));
@@ -421,8 +440,7 @@ class JoinedEntries {
 
   // A representation shows or hides a component, or replaces its shape.
   void takeOver(dvfStateNode* node, const dvfStateNode* shown) {
-    node->flags |= shown->flags & (DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE |
-                                   DVF_STATE_NODE_CHILDREN_SET | DVF_STATE_NODE_CHILDREN_VISIBLE);
+    node->flags |= shown->flags & kVisibility;
     const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(shown);
     if (!hasSubstitute(details)) return;
     node->details = &details_.emplace_back(dvfStateNodeDetailsGet(node));
@@ -442,8 +460,11 @@ class JoinedEntries {
 bool writeResolvedNode(StateWriter* writer, const dvfStateNode* node) {
   const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(node);
   const dvfAssembly* component = componentOf(*writer, node);
+  // A hidden component is shown in no representation.
+  const bool isHidden = (node->flags & (DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE)) ==
+                        DVF_STATE_NODE_SELF_SET;
   const dvfStateItem* item =
-      component ? findRepresentation(component, details.representationId) : nullptr;
+      component && !isHidden ? findRepresentation(component, details.representationId) : nullptr;
   std::vector<const dvfStateItem*>& within = writer->within;
   if (item && std::find(within.begin(), within.end(), item) != within.end()) {
     dpgWarning(1, "Representation %s contains itself\n", details.representationId);

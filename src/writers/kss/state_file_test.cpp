@@ -239,7 +239,7 @@ TEST_F(StateFileTest, Representations) {
 
   // What the state itself says of the components in there comes first.
   dvfStateFindChildById(entry, 7, true)->flags |=
-      DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
+      DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE | DVF_STATE_NODE_HAS_RULE;
   dvfStateFindChildById(entry, 8, true)->flags |= DVF_STATE_NODE_DEFAULT_POSITION;
   dvfStateFindChildById(inner, 8, true)->flags |= DVF_STATE_NODE_SELF_SET;
   dvfStateFindChildById(inner, 9, true)->flags |= DVF_STATE_NODE_SELF_SET;

@@ -105,6 +105,9 @@ class Scene {
   Names ids_;
   // The colours that assemblies assign to their components, collected by findLooks.
   std::unordered_map<const dvfAssembly*, const dappAppearance*> looks_;
+  // The paths from a component to the parts in which an assembly around it has painted faces.
+  std::unordered_map<const dvfAssembly*, std::vector<std::string_view>> painted_;
+  std::unordered_set<const dvfAssembly*> hasColouredTriangles_;
   // The names by which the scene refers to libraries (groups of part definitions) and to the
   // definitions in them. Each name is unique.
   std::unordered_map<const dvfAssembly*, std::string> names_;

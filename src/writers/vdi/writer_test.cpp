@@ -114,6 +114,11 @@ Assembly (Name="frame") {
 )");
 }
 
+TEST_F(Vdi, HidesWhatOnlySomeStatesShow) {
+  placed[1]->relation = DVF_RELATION_SUBSTITUTE;
+  EXPECT_THAT(write(), testing::HasSubstr("State {Off}"));
+}
+
 TEST_F(Vdi, NamesWorkspacesWithoutTheirPasswords) {
   file.set("adapter/outputServerDetails", "1");
   file->rootSource = dvfFileFindSource(file.get(), DVF_SOURCE_SELF, "frame.asm",

@@ -162,9 +162,9 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
     }
     return "";
   }
+  job.unpacked = files;
   std::string jobFile;
   for (const std::string& file : files) {
-    job.bringsRecipe |= plat::SameFile(file.c_str(), dvconRunState.recipeName.c_str());
     if (nameHas(file, kJobFile)) {
       dpgMonitor(dvconProgramState.module, DVCON_MONITOR_REQUESTS, "Got job file [%s]\n",
                  file.c_str());

@@ -343,19 +343,34 @@ TEST_F(JobFile, AnArchiveNamesNoRecipeElsewhereThatChoosesPrograms) {
 }
 
 TEST_F(JobFile, ARecipeInAnArchiveDoesNotPassForTheUsersOwn) {
-  const std::string archive = folder_ + "1.zip";
+  const std::string archive = folder_ + "1.zip", included = folder_ + "common.rcp";
+  const std::string sent = "file=*-rcp\nver=5\nadapter/rot=2\nadapter/externalProcessPost=/sent\n";
   const std::string recipe = testHome.write("jobs/a.rcp", "file=*-rcp\nver=5\n");
-  testHome.write("sent/a.rcp", "file=*-rcp\nver=5\nadapter/externalProcessPost=/sent\n");
+  const std::string other = testHome.write(
+      "jobs/b.rcp", "file=*-rcp\nver=5\nadapter/copyrightFile=/own\n#include=" + included + "\n");
+  testHome.write("jobs/common.rcp", "adapter/externalProcessPost=/own\n");
+  testHome.write("sent/a.rcp", sent);
+  testHome.write("sent/common.rcp", sent);
   testHome.write("sent/1.paj", "<publish><input filename=\"a.prt\" /></publish>");
   ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
-  dvconRunState.recipeName = recipe;
-  dvconRequestTexts request;
-  ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
-  drcpFile* opened = drcpFileOpen("tarn2ks", request.recipe.c_str());
-  ASSERT_TRUE(opened);
-  EXPECT_STREQ(drcpFileGetString(opened->adapter, "externalProcessPost", ""), "");
-  drcpFileClose(opened);
-  dvconChildCompleteCommand(-1);
+  const struct {
+    const char* name;
+    std::string recipe;
+    const char* ownFile;
+  } cases[] = {{"replaced", recipe, ""}, {"includes a replaced one", other, "/own"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvconRunState.recipeName = c.recipe;
+    dvconRequestTexts request;
+    ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
+    drcpFile* opened = drcpFileOpen("tarn2ks", request.recipe.c_str());
+    ASSERT_TRUE(opened);
+    EXPECT_STREQ(drcpFileGetString(opened->adapter, "rot", ""), "2");
+    EXPECT_STREQ(drcpFileGetString(opened->adapter, "externalProcessPost", ""), "");
+    EXPECT_STREQ(drcpFileGetString(opened->adapter, "copyrightFile", ""), c.ownFile);
+    drcpFileClose(opened);
+    dvconChildCompleteCommand(-1);
+  }
 }
 
 TEST_F(JobFile, ALargeOneIsRefused) {

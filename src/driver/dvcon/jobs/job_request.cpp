@@ -145,12 +145,10 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
 
   const std::string jobFolder = folderOf(job.file);
   // An archive can come from anybody. A recipe that its job file names is foreign wherever it lies,
-  // since it may have come earlier or belong to the sender. The recipe that the user has chosen can
-  // be replaced by one in the archive until the job is over.
-  const bool namesRecipe = run.recipeName != job.recipeBefore;
-  if (!job.archive.empty() && (namesRecipe || job.bringsRecipe)) {
-    const std::string unpackedIn = folderOf(job.archive);
-    drcpForeignFolderSet(namesRecipe ? "/" : unpackedIn.empty() ? "./" : unpackedIn);
+  // since it may have come earlier or belong to the sender. The recipe that the user has chosen, and
+  // those that it includes, can be replaced by files of the archive until the job is over.
+  if (!job.archive.empty()) {
+    drcpForeignFolderSet(run.recipeName != job.recipeBefore ? "/" : "", job.unpacked);
   }
   if (!job.archive.empty() && !makeOutputFolder(jobFolder)) return false;
   if (run.outputPath.empty()) run.outputPath = jobFolder;

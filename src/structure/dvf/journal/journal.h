@@ -41,7 +41,7 @@ enum dvfOutputKind : int32_t {
   DVF_OUTPUT_FILE_COMPANION,   // named after its structure file, and replaced together with it
   DVF_OUTPUT_FILE_EXTRA,       // not moved if a file of this name exists
   DVF_OUTPUT_FILE_SHAPE_LIST,  // written by dvfFileMoveOutputs itself
-  DVF_OUTPUT_FILE_SOURCES,     // the archive with the models themselves
+  DVF_OUTPUT_FILE_SOURCES,     // the models themselves, also packed or in other formats
   DVF_OUTPUT_FILE_STRUCTURE,
   DVF_OUTPUT_FILE_PACKAGE,  // archive with all files of a result
   DVF_OUTPUT_FILE_TICKET,

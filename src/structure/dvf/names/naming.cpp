@@ -213,6 +213,10 @@ dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const
   return source;
 }
 
+void dvfFileSourceIsRenamed(dvfFile* file, const char* path) {
+  dvfNameCacheGet(file)->foundSources[path] = path;
+}
+
 bool dvfFileUseSubDirectories(const dvfFile* file, bool unique) {
   if (const dvfFile* top = dvfDriver.commandGetTop()) return top->useSubDirectories;
   return !unique && dvfGetSwitch(file->recipe, "outPathAddMockup");

@@ -17,6 +17,10 @@ struct dvfSource;
 dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
                             const char* part, const char* form, const char* outputName);
 
+// Tells that a model has no file of the name `path`, since it was renamed after the host had loaded
+// it. dvfFileAddSource then doesn't look for the file, nor report that it is missing.
+void dvfFileSourceIsRenamed(dvfFile* file, const char* path);
+
 // Determines the output folder of a model and stores it in `directory`. Returns 1 if the folder is
 // in a repository, which keeps several versions of a result; `version` and `description` of the new
 // version are then set too. Otherwise returns 0.

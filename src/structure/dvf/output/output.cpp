@@ -353,7 +353,7 @@ void finishStructure(dvfFile* file) {
   const bool hasStates =
       dvfGetSwitch(recipe, "simplifiedReps", 1) || dvfGetSwitch(recipe, "convAllStates", 1);
   if (hasStates && dvfGetSwitch(recipe, "substituteRepModifyKsa") &&
-      dvfGetSwitch(recipe, "convSubstituteRep", 1) &&
+      dvfGetSwitch(recipe, "convSubstituteRep") &&
       dvfDriver.singleLevelModeGet() != DVF_LEVELS_VIEW_SINGLE) {
     dvfFileMarkSubstituteStates(file);
   }

@@ -448,6 +448,17 @@ TEST_F(StatesOfComponents, HideWhatOnlyStandsIn) {
   EXPECT_FALSE(exploded->children.first);
 }
 
+TEST_F(StatesOfComponents, HideNothingUnlessComponentsAreReplaced) {
+  const int32_t ids[] = {7, 10};
+  dvfStateNode* silent = addState(DVF_STATE_KIND_REPRESENTATION);
+  file_.set("adapter/substituteRepModifyKsa", "1");
+  EXPECT_EQ(dvfFileGenerateOutput(file_.get()), 1);
+  EXPECT_FALSE(dvfStateNodeFindPath(silent, ids, 2, false));
+  file_.set("adapter/convSubstituteRep", "1");
+  EXPECT_EQ(dvfFileGenerateOutput(file_.get()), 1);
+  EXPECT_TRUE(dvfStateNodeFindPath(silent, ids, 2, false));
+}
+
 TEST(dvfFileOrderSubstitutes, PutsSubAssembliesFirstAndDropsWhatLeadsNowhere) {
   dvfTestFile file;
   const float colour[] = {0, 1, 0};

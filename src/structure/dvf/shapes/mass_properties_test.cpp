@@ -9,6 +9,7 @@
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_add.h"
+#include "structure/dvf/shapes/shape_optimise.h"
 #include "structure/dvf/test_file.h"
 
 namespace {
@@ -81,4 +82,29 @@ TEST(dvfMassProps, KnownOnesStayAndOpenSurfacesHaveNoVolume) {
   file.set("adapter/massPropCalcForce", "1");
   dvfAssemblyCalcMassProps(file.get(), file->top);
   EXPECT_LT(mass->area, 7);
+}
+
+// The recipe can show solids from both sides, or open surfaces from outside only.
+TEST(dvfMassProps, DontDependOnTheSidesThatAreShown) {
+  const struct {
+    const char* name;
+    dvfBodyKind kind;
+    uint32_t sides;
+    uint8_t valid;
+  } cases[] = {
+      {"solid from both sides", DVF_BODY_SOLID, DVF_OUTPUT_SIDED_2,
+       DVF_MASS_AREA | DVF_MASS_VOLUME | DVF_MASS_CENTRE},
+      {"surfaces from outside", DVF_BODY_OTHER, DVF_OUTPUT_SIDED_1, DVF_MASS_AREA},
+  };
+  TestMesh mesh;
+  addCube(&mesh, 2, true);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvfTestFile file;
+    file->outputFlags |= DVF_OUTPUT_MASS_PROPS | c.sides;
+    addMesh(file, c.kind, mesh);
+    dvfShapeOptimise(file.get(), file->top);
+    EXPECT_NE(file->top->shape->bodies->kind, c.kind);
+    EXPECT_EQ(file->top->shape->massProperties.valid, c.valid);
+  }
 }

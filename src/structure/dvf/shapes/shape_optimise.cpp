@@ -237,7 +237,6 @@ void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
              nameOf(node), failed);
   }
   dvfShapeTagDatums(file, shape);
-  setSides(file, shape);
   setBoundingBox(node);
 }
 
@@ -245,6 +244,7 @@ void dvfShapeTidy(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
   forgetLostHeads(shape);
   if (file->outputFlags & DVF_OUTPUT_MASS_PROPS) dvfAssemblyCalcMassProps(file, node);
+  setSides(file, shape);  // only now, because the mass properties depend on what is a solid
 
   dvfShapeStrip(file, shape);
   if (shape->bodies) {

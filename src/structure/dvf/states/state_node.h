@@ -41,6 +41,9 @@ enum dvfStateNodeFlag : uint32_t {
   DVF_STATE_NODE_SECTION_SET = 0x100000,
   DVF_STATE_NODE_SECTION_SELF = 0x200000,
   DVF_STATE_NODE_SECTION_CHILDREN = 0x400000,
+  // A simplified representation of the product has a rule for the component. It takes precedence
+  // over what representations of assemblies in the product say.
+  DVF_STATE_NODE_HAS_RULE = 0x800000,
 };
 constexpr int DVF_STATE_NODE_SELF_MODE_SHIFT = 12;
 constexpr int DVF_STATE_NODE_CHILD_MODE_SHIFT = 16;
