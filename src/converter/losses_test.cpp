@@ -64,6 +64,8 @@ TEST_F(Losses, AreNamedOnce) {
         {"ZemDtlsyminstdataPlaneGet", "ZemDtlsyminstdataPlaneGet failed for Symbol 1 "},
         {"ZemDtlattachGet", "Symbol 1 is missing, as it can't be converted\n"},
         {"ZemGtolAttachTypeGet", "ZemGtolAttachTypeGet failed for gtol 1 "},
+        {"ZemNoteAttachLeadersGet", "Leaders of Note 1 are missing "},
+        {"ZemNoteAttachPlaneGet", "The plane of Note 2 "},
         {"ZemDtlentityDataGet", "Failed to retrieve entity data", 4},
         {"ZemDtlentitydataCurveGet", "ZemDtlentitydataCurveGet failed", 4},
         // The message appears twice because the surface finish also has a symbol with the id 1.
@@ -95,20 +97,6 @@ TEST_F(Losses, AreNamedOnce) {
       EXPECT_TRUE(convert(c.example, c.recipe) != whole) << "nothing is missing";
       EXPECT_EQ(count(output_ + errors_, message), times) << output_ << errors_;
     }
-  }
-}
-
-// The host answers only the functions that fit a note's placement. The others may give any error.
-TEST_F(Losses, APlacementIsMissingWhenNoFunctionTellsIt) {
-  host(R"({"answers": {"ZemNoteAttachPlaneGet": -1, "ZemNoteAttachLeadersGet": -1}})");
-  convert("cover.prt", "annotations.rcp");
-  EXPECT_THAT(output_ + errors_, testing::Not(HasSubstr("Warning")));
-
-  host(R"({"answers": {"ZemNoteAttachPlaneGet": -1, "ZemNoteAttachLeadersGet": -1,
-                       "ZemNoteAttachFreeGet": -1}})");
-  convert("cover.prt", "annotations.rcp");
-  for (const char* message : {"The plane of Note 1 ", "Leaders of Note 1 are missing "}) {
-    EXPECT_EQ(count(output_ + errors_, message), 1) << errors_;
   }
 }
 

@@ -531,6 +531,21 @@ TEST_F(Results, ARepresentationLeavesOutComponentsOfUnloadedAssemblies) {
   EXPECT_THAT(written().at("top.kss"), HasSubstr("pair.kss")) << "left to another job";
 }
 
+// A component that stands in for others is hidden otherwise.
+TEST_F(Results, ANamedRepresentationShowsWhatStandsIn) {
+  folder_.write("models/top.asm", R"({
+    "components": [{"id": 40, "model": "lid.prt"}, {"id": 43, "model": "pin.prt", "substitute": true}],
+    "representations": [{"id": 1, "name": "DUMMY", "rules": {"40": {"component": "43"}}}]})");
+  ASSERT_EQ(run("top.asm",
+                "-Dradapter/formName DUMMY -Dradapter/outputAsciiED 1"
+                " -Dradapter/outputMockup 700"),
+            0)
+      << log_;
+  EXPECT_THAT(written().at("top.kss"), HasSubstr("id=\"43\""));
+  EXPECT_THAT(written().at("top.kss"), testing::Not(HasSubstr("hide_self")));
+  EXPECT_THAT(written().at("top.vdi"), testing::Not(HasSubstr("State {Off}")));
+}
+
 TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
   const struct {
     const char* options;

@@ -34,20 +34,6 @@
 
 namespace {
 
-// The host's functions for a note's placement fail with any error if they don't fit it. So a failure
-// of one is a loss only if no other one tells where the note is. `status` is the host's answer.
-bool isPlacementLost(int status, ZemNotePlacement placement) {
-  if (status == 0 || status == ZEM_TK_E_NOT_FOUND) return false;
-  double x, y, z, length, direction[3];
-  ZemSelection item = nullptr;  // belongs to the placement
-  dtarnHostArray<int> arrows;
-  dtarnOwnedSelections ends;
-  return ZemNoteAttachFreeGet(placement, &x, &y, &z) != 0 &&
-         ZemNoteAttachOnitemGet(placement, &item) != 0 &&
-         ZemNoteAttachLeadersGet(placement, &arrows.data, &ends.data) != 0 &&
-         ZemNoteAttachNormtanleaderGet(placement, &length, direction) != 0;
-}
-
 // The leaders of a note are lines from its text to items of the model. These are the items, and the
 // types of the arrows that point at them.
 struct Leaders {
@@ -58,7 +44,7 @@ struct Leaders {
     const int status = ZemNoteAttachLeadersGet(placement, &arrows.data, &selections);
     if (status == 0 && arrows.measure()) return;
     arrows.count = 0;
-    if (isPlacementLost(status, placement)) {
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
       dpgWarning(1, "Leaders of Note %d are missing (err = %d)\n", note->id, status);
     }
   }
@@ -136,7 +122,7 @@ class NoteConverter {
   bool createMarkup() {
     int status = ZemNoteAttachPlaneGet(placement_.data, &plane_);
     hasPlane_ = status == 0 && plane_.id >= 0;
-    if (isPlacementLost(status, placement_.data)) {
+    if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
       dpgWarning(1, "The plane of Note %d isn't known, so the note counts as floating (err = %d)\n",
                  note_->id, status);
     }

@@ -9,9 +9,9 @@
 int dtarnConfigoptGet(const char* option, std::string* value);
 int dtarnConfigoptSet(const char* option, const char* value);
 
-// dtarnTexturePathSet makes the host look for pictures in `directory`. Returns 0 on success, -1 after
-// it has reported an error. dtarnTexturePathRestore gives the host back the folder that it had before
-// the first of these calls.
+// dtarnTexturePathSet makes the host look for pictures in `directory`. Returns 0 on success, -1
+// after it has reported an error. dtarnTexturePathRestore gives the host back the folder that it
+// had before the first of these calls.
 int dtarnTexturePathSet(const char* directory);
 void dtarnTexturePathRestore();
 

@@ -14,8 +14,8 @@ struct dtarnModel;
 // 0 on success, -1 after it has reported an error.
 int dtarnUnitFactorGet(ZemMdl model, ZemUnitType type, double* factor, std::string* name);
 
-// Returns the length unit of a component in metres. A model that isn't loaded is loaded for this and
-// then erased again. Returns nothing if it can't be loaded. An empty path means `path.owner`.
+// Returns the length unit of a component in metres. A model that isn't loaded is loaded for this
+// and then erased again. Returns nothing if it can't be loaded. An empty path means `path.owner`.
 std::optional<double> dtarnComponentUnitGet(const dtarnFile* job, const ZemAsmcomppath& path);
 
 // Returns the model's unit of time in seconds, or 1.0 if the host can't tell.

@@ -273,8 +273,8 @@ std::string findPackage(const dvfFile* file, const std::string& name) {
   return "";
 }
 
-// Returns a text that identifies the package which `text` names, or "" for any other workspace. Each
-// job can bring a package of its own under the same name.
+// Returns a text that identifies the package which `text` names, or "" for any other workspace.
+// Each job can bring a package of its own under the same name.
 std::string packageOf(const dvfFile* file, std::string text) {
   if (text.find(kPackage) == std::string::npos) return "";
   cut(&text, kPackage);

@@ -465,7 +465,8 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   const bool isUniteChild = dtarnFileTypeIsForeign(parent->fileType) && child.model &&
                             dtarnUniteChildNameDiffers(child.model);
   setComponentAppearance(job, feature, &child, substitute);
-  if (substitute) {
+  // Writers hide such a node. But if the job names a representation, that shows the component.
+  if (substitute && !dtarnState.simprepNamed) {
     child.node->relation = DVF_RELATION_SUBSTITUTE;
   } else if (child.hiddenByLayer) {
     child.node->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;

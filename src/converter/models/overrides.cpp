@@ -104,8 +104,8 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   if (isTextured(dtarnComponentLook(model))) return;
   if (isComponentOfIts(target)) target.look = getTexturedLook(job, target.path[0]);
   if (target.look) return model->looksBelow.push_back(std::move(target));
-  // An outer assembly may have given a colour to this whole assembly or to the component. That colour
-  // takes precedence, so the assembly's own colours are ignored. The first isn't done if the
+  // An outer assembly may have given a colour to this whole assembly or to the component. That
+  // colour takes precedence, so the assembly's own colours are ignored. The first isn't done if the
   // assembly's converted model is shared with other occurrences, because these don't have that
   // colour.
   const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
@@ -117,7 +117,8 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   if (isStored && !dvfFileIsForOtherViewers(job->file)) return;
   if (isComponentOfIts(target)) return;  // already stored in dtarnModel::componentAppearance
   // The triangles get the colour, but a colour of the whole component is painted over them. So the
-  // node stores the face's colour, too: the component is converted anew, and its faces then have ids.
+  // node stores the face's colour, too: the component is converted anew, and its faces then have
+  // ids.
   if (!isStored && target.faceId != -1 && job->file->outputLevel >= DVF_LEVEL_ED_V3A &&
       !hasLevels(job->file)) {
     addOverride(job, target, props);

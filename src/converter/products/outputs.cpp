@@ -283,8 +283,8 @@ class Outputs {
     return true;
   }
 
-  // Returns whether the product-link description, the file that says what to make of each component,
-  // asks for the model file of the component and names it.
+  // Returns whether the product-link description, the file that says what to make of each
+  // component, asks for the model file of the component and names it.
   static bool isUploaded(const ddplComponent* component) {
     return (component->actions & DDPL_ACTION_UPLOAD) && component->destination;
   }
@@ -468,7 +468,11 @@ class Outputs {
 
   // Moves the file `made` to the output folder and names it `name`. Returns 0 on success.
   int bring(const std::string& made, const std::string& name) {
-    const std::string path = startFile(name);
+    // If a file is started but can't be written or moved into place, the whole job fails. So a move
+    // that can't succeed is tried without starting a file, and only reports why.
+    const bool canMove =
+        dpgFileExists(made.c_str()) && !dpgIsDirectory((outputFolder() + name).c_str());
+    const std::string path = canMove ? startFile(name) : heldFolder() + name;
     return path.empty() ? -1 : dpgFileMove(path.c_str(), made.c_str());
   }
 

@@ -115,6 +115,14 @@ TEST_F(Products, LeaveNothingWhenALaterComponentFails) {
   EXPECT_NE(folder_.read("out/order12.stp"), "an earlier one");
 }
 
+TEST_F(Products, AreMadeEvenIfAnotherFormatFails) {
+  folder_.write("out/order12.stp/notes", "the user's");
+  convert(R"(<model><reqaction name="KSTEL" name="STEP" name="IGES"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)");
+  EXPECT_THAT(errors_, HasSubstr("Failed to generate STEP file for [order12.asm]"));
+  EXPECT_THAT(files("out"), IsSupersetOf({"order12.igs", "order12.kss", "order12.ol"})) << errors_;
+}
+
 // There no result takes the place of an earlier one.
 TEST_F(Products, HaveAFolderOfTheirOwnInARepository) {
   const std::string project = "repository/db/lamps/";

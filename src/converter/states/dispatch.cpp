@@ -120,7 +120,8 @@ bool haveComponents(const dvfAssembly* node) {
 
 // The recipe can sort the components of an assembly by attributes such as the material. Then there
 // are further nodes between the assembly and its components. Unlike components, these nodes have no
-// ids, and unlike the node that defines a model, they have no source. Returns whether there are any.
+// ids, and unlike the node that defines a model, they have no source. Returns whether there are
+// any.
 bool areSorted(const dvfFile* file) {
   dvfAssemblyIter iter;
   dvfAssemblyIterInit(&iter, file->libraries);

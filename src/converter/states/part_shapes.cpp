@@ -63,9 +63,9 @@ int dtarnSimprepCollect(const ZemModelitem* simprep, int, void* data) {
 
 // Returns whether a simplified representation of a part, which gives the part a reduced shape, must
 // be converted. It must if a representation of the top assembly uses it, or if the part itself is
-// the job's model. In minimum-memory mode, assemblies that aren't loaded yet may use it. A part in a
-// drawing's models is converted only once, and a representation of any of these models may use its
-// shapes, so all of them are converted.
+// the job's model. In minimum-memory mode, assemblies that aren't loaded yet may use it. A part in
+// a drawing's models is converted only once, and a representation of any of these models may use
+// its shapes, so all of them are converted.
 bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   const ZemAsmcomppath& path = job->model->path;
   const bool isOfDrawing = !dvconCommandIsTopLevel() && dvconLevelGet() == path.count + 1;

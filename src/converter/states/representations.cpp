@@ -168,8 +168,8 @@ void reportNameless(const std::string& modelName, const ZemSimprep& simprep) {
 }
 
 // A simplified representation has rules that hide or replace components. Applies a rule that
-// replaces a component by another one. In the rule, the path of the other one starts at the assembly
-// to which the representation belongs, but in the converted state at the job's model.
+// replaces a component by another one. In the rule, the path of the other one starts at the
+// assembly to which the representation belongs, but in the converted state at the job's model.
 void substituteComponent(Visit* visit, const ZemSimprepdataItem& item) {
   const ZemAsmcomppath* other = item.action.substitution.component;
   if (!other) return;

@@ -66,8 +66,8 @@ bool isNamed(std::string_view entry, const char* namePart) {
   return strstr(dpgFileNameSkipPath(name.c_str()), namePart);
 }
 
-// Reads an archive piece by piece. It isn't mapped into memory, since another program may shorten it
-// meanwhile, and reading behind the new end would then end the process.
+// Reads an archive piece by piece. It isn't mapped into memory, since another program may shorten
+// it meanwhile, and reading behind the new end would then end the process.
 class ArchiveBytes {
  public:
   explicit ArchiveBytes(const char* name)
@@ -91,6 +91,13 @@ class ArchiveBytes {
   // be read, although they were there when the archive was opened, are 0.
   std::string read(size_t place, size_t length) {
     std::string bytes(std::min(length, size_ - std::min(place, size_)), '\0');
+    // Takes the bytes from memory if `from` has read them already. Otherwise an archive that
+    // consists of "PK" marks would need a system call for each of them, and block the process for
+    // minutes.
+    if (place >= windowStart_ && place + bytes.size() <= windowStart_ + window_.size()) {
+      window_.copy(bytes.data(), bytes.size(), place - windowStart_);
+      return bytes;
+    }
     size_t count = 0;
     while (count < bytes.size()) {
       const ssize_t more = pread(file_, bytes.data() + count, bytes.size() - count,

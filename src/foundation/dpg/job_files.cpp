@@ -75,7 +75,8 @@ void addToList(const std::string& folder, const std::set<std::string>& lines) {
   close(list);
 }
 
-// Gives a file that will be moved to `folder` the group that it would have if it were created there.
+// Gives a file that will be moved to `folder` the group that it would have if it were created
+// there.
 void takeGroup(const std::string& file, const std::string& folder) {
   struct stat above;
   if (stat(folder.c_str(), &above) != 0 || !(above.st_mode & S_ISGID)) return;

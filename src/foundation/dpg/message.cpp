@@ -85,9 +85,9 @@ void writeLog(const std::string& text) {
              plat::ErrorText(errno).c_str());
 }
 
-// Opens a log file. Fails with EACCES when the name is a pipe that another user has made, except for
-// pipes of root: the job would wait forever for somebody to read its log. Pipes without a name, such
-// as those of a shell, may be anybody's.
+// Opens a log file. Fails with EACCES when the name is a pipe that another user has made, except
+// for pipes of root: the job would wait forever for somebody to read its log. Pipes without a name,
+// such as those of a shell, may be anybody's.
 FILE* openLog(const std::string& path, const char* mode) {
   FILE* file = dpgFopen(path.c_str(), mode);
   struct stat info;

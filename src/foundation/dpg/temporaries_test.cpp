@@ -124,8 +124,8 @@ TEST(dpgTemporary, ACopyOfAMarkRemovesNothing) {
   EXPECT_FALSE(folder.has("private"));
 }
 
-// Others may keep a mark while its process works, and bring it back when the name is that of another
-// folder.
+// Others may keep a mark while its process works, and bring it back when the name is that of
+// another folder.
 TEST(dpgTemporary, AMarkEndsWithItsProcessWhereverItIs) {
   const TestFolder folder;
   dpgTemporaryMark(folder.path + "package");

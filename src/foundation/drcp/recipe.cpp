@@ -133,8 +133,8 @@ bool mergeMode(dregNode* root, const std::string& program, const std::string& mo
   return true;
 }
 
-// `installed` is the folder of the installed recipes. These are never foreign, even if a job has come
-// into a folder that contains the installation.
+// `installed` is the folder of the installed recipes. These are never foreign, even if a job has
+// come into a folder that contains the installation.
 bool mergeUser(dregNode* root, const std::string& program, const std::string& path,
                const std::string& installed) {
   const bool isForeign =

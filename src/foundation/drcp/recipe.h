@@ -40,8 +40,8 @@ struct drcpFile {
 
 void drcpInit();  // registers the module; later calls do nothing
 
-// Returns the folder of a program's installed recipes (settings files), which ends with '/'. Returns
-// "" after reporting that there is no installation.
+// Returns the folder of a program's installed recipes (settings files), which ends with '/'.
+// Returns "" after reporting that there is no installation.
 std::string drcpDirectory(const char* programName);
 
 // Opens the recipe of a program, its file of settings. `userOverlay` is null or the name of a file
@@ -101,9 +101,9 @@ void drcpWarnAgain();
 void drcpGlobalSetValue(const char* path, const char* value);
 void drcpGlobalForgetValues();  // ends what drcpGlobalSetValue has begun
 
-// Tells that recipes (settings files) in `folder` have come with the current job, from anybody. Their
-// settings that name or choose a file, a folder or a program are then ignored with a warning, as in
-// a recipe beside a model. The same is true of the recipes `files`, also where another recipe
+// Tells that recipes (settings files) in `folder` have come with the current job, from anybody.
+// Their settings that name or choose a file, a folder or a program are then ignored with a warning,
+// as in a recipe beside a model. The same is true of the recipes `files`, also where another recipe
 // includes them. "" ends this.
 void drcpForeignFolderSet(const std::string& folder, const std::vector<std::string>& files = {});
 

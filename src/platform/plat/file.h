@@ -38,8 +38,8 @@ FILE* FopenRegular(const char* name, const char* mode);
 FILE* FopenOwn(const char* name, const char* mode);
 int OpenOwn(const char* name, const char* mode);  // the descriptor, -1 on failure
 
-// Writes `bytes` to an open file, also when signals interrupt that. `written` receives how many were
-// written before a failure, or all.
+// Writes `bytes` to an open file, also when signals interrupt that. `written` receives how many
+// were written before a failure, or all.
 bool WriteAll(int descriptor, std::string_view bytes, size_t* written = nullptr);
 
 // Opens the folder that contains a file, for system calls such as openat(). `name` is the file's
@@ -81,9 +81,9 @@ bool IsWritable(const char* name);
 bool IsTrusted(const struct stat& file, const std::string& path);
 
 // Gives a new file the permissions that its folder has for reading and writing, whatever the umask
-// says, so that jobs of other users can add to it. A file that isn't empty or has a second name (hard
-// link) may be a private one, so it stays as it is, and so do files in a folder like /tmp, where any
-// user can create files. `path` is the exact Linux name of the open file.
+// says, so that jobs of other users can add to it. A file that isn't empty or has a second name
+// (hard link) may be a private one, so it stays as it is, and so do files in a folder like /tmp,
+// where any user can create files. `path` is the exact Linux name of the open file.
 void ShareNewFile(int descriptor, const std::string& path);
 
 // Returns true when any user of the machine may rename this folder or the files in it, and so put

@@ -114,8 +114,9 @@ TEST_F(Contents, APackageShowsItsPartsAndLongOnesTheirWholeLength) {
 
 TEST_F(Contents, AShapeFileByItselfIsListedOrTellsItsFault) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
-  const auto list = [this] {
-    return system(("cd " + folder_.path + "out && " CONTENTS " block.ol >output 2>errors").c_str());
+  const auto list = [this](const std::string& files = "block.ol") {
+    return system(
+        ("cd " + folder_.path + "out && " CONTENTS " " + files + " >output 2>errors").c_str());
   };
   for (const char* options : {"", "-Dradapter/outputAsciiOL 1"}) {
     SCOPED_TRACE(options);
@@ -126,6 +127,10 @@ TEST_F(Contents, AShapeFileByItselfIsListedOrTellsItsFault) {
   const std::string text = folder_.read("out/block.ol");
   folder_.write("out/block.ol", text.substr(0, text.size() / 2));
   EXPECT_NE(list(), 0);
+  EXPECT_THAT(folder_.read("out/errors"), HasSubstr("\" on line "));
+
+  EXPECT_EQ(convert("block.prt", "-rlight.rcp -olight"), 0) << errors_;
+  EXPECT_NE(list("light.ksg block.ol"), 0);
   EXPECT_THAT(folder_.read("out/errors"), HasSubstr("\" on line "));
 }
 

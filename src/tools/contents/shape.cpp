@@ -33,8 +33,8 @@ std::optional<Box> boxOf(const dvfShape* shape) {
   return box[0] <= box[3] ? std::optional(box) : std::nullopt;
 }
 
-// Reads a shape file with the reader of its format. `outputs` are flags DVF_OUTPUT_... that say what
-// is read. Returns nothing if the file can't be read.
+// Reads a shape file with the reader of its format. `outputs` are flags DVF_OUTPUT_... that say
+// what is read. Returns nothing if the file can't be read.
 std::optional<ShapeFacts> readWith(const std::filesystem::path& shape, uint32_t outputs) {
   dvfInit();
   drcpFile recipe = {};
@@ -67,6 +67,7 @@ ShapeFacts readShape(const std::filesystem::path& shape) {
 }
 
 bool checkShape(const std::filesystem::path& shape) {
-  dpgProgramNameSet("contents");  // begins each message
+  dpgProgramNameSet("contents");            // begins each message
+  dpgMessageSetConsole(DPG_CONSOLE_ERROR);  // readShape switches it off
   return readWith(shape, ~0u).has_value();
 }

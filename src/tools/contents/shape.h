@@ -9,6 +9,6 @@
 // read, the number is -1 and there is no box.
 ShapeFacts readShape(const std::filesystem::path& shape);
 
-// Reads a shape file completely, with its exact geometry and annotations. What is wrong with it goes
-// to standard error. Returns false if it can't be read.
+// Reads a shape file completely, with its exact geometry and annotations. What is wrong with it
+// goes to standard error. Returns false if it can't be read.
 bool checkShape(const std::filesystem::path& shape);

@@ -425,8 +425,8 @@ class JoinedEntries {
                                           DVF_STATE_NODE_CHILDREN_SET |
                                           DVF_STATE_NODE_CHILDREN_VISIBLE;
 
-  // Returns whether the state itself says if the component is seen, whatever the representation says.
-  // Its style can hide a component, but can't show one that the representation hides.
+  // Returns whether the state itself says if the component is seen, whatever the representation
+  // says. Its style can hide a component, but can't show one that the representation hides.
   static bool isDecided(const dvfStateNode* own) {
     return (own->flags & DVF_STATE_NODE_HAS_RULE) ||
            (own->flags & (DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE)) ==

@@ -253,8 +253,8 @@ bool Scene::putBody(const Component& c, Pass pass) {
 // written with the component itself.
 //
 // The colour would cover single faces that this assembly, or one around it, has painted. If the
-// component's shape isn't shared, everything in the component has its final colour in the triangles,
-// so no colour is written for the component or for what lies below it.
+// component's shape isn't shared, everything in the component has its final colour in the
+// triangles, so no colour is written for the component or for what lies below it.
 void Scene::findLooks(const dvfAssembly* assembly) {
   if (!assembly) return;
   if (hasColouredTriangles_.contains(assembly)) {

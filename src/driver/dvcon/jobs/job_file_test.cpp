@@ -243,7 +243,8 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   EXPECT_EQ(dpgErrorGetLastCode(), 13049);
 }
 
-// The result is packed with the order for a thumbnail, which lies in a folder where others may write.
+// The result is packed with the order for a thumbnail, which lies in a folder where others may
+// write.
 TEST_F(JobFile, NoLinkOfAnotherUserGetsAFileIntoTheResult) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
   testHome.write("alone/1.paj", R"(<publish><input filename="a.prt" /></publish>)");

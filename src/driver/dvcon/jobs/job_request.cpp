@@ -145,8 +145,8 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
 
   const std::string jobFolder = folderOf(job.file);
   // An archive can come from anybody. A recipe that its job file names is foreign wherever it lies,
-  // since it may have come earlier or belong to the sender. The recipe that the user has chosen, and
-  // those that it includes, can be replaced by files of the archive until the job is over.
+  // since it may have come earlier or belong to the sender. The recipe that the user has chosen,
+  // and those that it includes, can be replaced by files of the archive until the job is over.
   if (!job.archive.empty()) {
     drcpForeignFolderSet(run.recipeName != job.recipeBefore ? "/" : "", job.unpacked);
   }

@@ -178,4 +178,16 @@ TEST_F(ExternalWriter, WritesInPlaceOfOurs) {
   EXPECT_EQ(testHome.read("other/box.gltf"), "box as gltf");
 }
 
+TEST_F(ExternalWriter, WritesTheMainFileAlsoBesideOthers) {
+  const std::string model = testHome.write("box.prt", "{}"), note = testHome.write("note.txt", "");
+  testHome.writeRecipe(
+      "adapter/outputKStel=0\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
+      "adapter/outputExternFormat=gltf\nadapter/externalWriterDll=" WRITER_LIBRARY "\n");
+  const std::vector<std::string> arguments = {"-vc", "-vl" + testHome.path + "log",
+                                              "-p" + testHome.path + "other", "-a" + note, model};
+  EXPECT_EQ(runDriver(arguments, convert, nullptr), 0);
+  EXPECT_THAT(testHome.read("log"),
+              testing::HasSubstr("Output file: " + testHome.path + "other/box.gltf\n"));
+}
+
 }  // namespace

@@ -73,6 +73,15 @@ bool moveFolders(const Folders& folders) {
   return all(&JobFolder::prepare) && all(&JobFolder::move);
 }
 
+// Returns whether one of the files is a structure file or a package. If an external library has
+// written the structure file directly to its final name, the others are only pictures, models and
+// the like, and none of them is the job's main file.
+bool hasStructure(const JobFolder& folder) {
+  return std::any_of(folder.files().begin(), folder.files().end(), [](const OutputFile& file) {
+    return file.kind == DVF_OUTPUT_FILE_STRUCTURE || file.kind == DVF_OUTPUT_FILE_PACKAGE;
+  });
+}
+
 bool moveOutputs(dvfFile* file, std::string* mainOutput) {
   dvfOutputFiles* job = file->outputs.get();
   if (std::all_of(job->folders.begin(), job->folders.end(), isEmpty)) {
@@ -89,7 +98,9 @@ bool moveOutputs(dvfFile* file, std::string* mainOutput) {
   if (!lockFolders(folders, &locks)) return false;
   const Undisturbed undisturbed;
   const bool moved = moveFolders(folders);
-  *mainOutput = job->mainOutput = folders.front()->mainOutput();
+  if (file->outputLevel != DVF_LEVEL_EXTERNAL || hasStructure(*folders.front())) {
+    *mainOutput = job->mainOutput = folders.front()->mainOutput();
+  }
   for (const auto& folder : folders) {
     for (const OutputFile& output : folder->files()) {
       if (output.kind != DVF_OUTPUT_FILE_SHAPE_LIST) job->moved.push_back(output.path);

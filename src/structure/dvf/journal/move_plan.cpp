@@ -111,8 +111,8 @@ bool Planner::place(const OutputFile& file) {
   if (fstatat(at->folder, at->name.c_str(), &earlier, AT_SYMLINK_NOFOLLOW) == 0) {
     if (isExtra) return true;
     if (!mayReplace(file, earlier)) return failToWrite(target);
-    // Companions and the archive of sources are moved before the structure file. So the earlier file
-    // of this name isn't overwritten but set aside, and comes back if a later move fails.
+    // Companions and models, also packed ones, are moved before the structure file. So the earlier
+    // file of this name isn't overwritten but set aside, and comes back if a later move fails.
     const bool isReplacedAlone =
         file.kind == DVF_OUTPUT_FILE_COMPANION || file.kind == DVF_OUTPUT_FILE_SOURCES;
     if (isReplacedAlone && own_.count(target) == 0) {

@@ -86,8 +86,8 @@ int32_t pfu_copy_file_data(const char* from, const char* to);
 int32_t pfu_replace_string(const char* old, const char* replacement, const char* from,
                            const char* to);
 // Copies `count` bytes from one stream to another, or everything if `count` is -1. `copied` becomes
-// the number of copied bytes, or INT32_MAX if there were more, and may be null. Returns a pfuStatus,
-// which is PFU_END_OF_FILE if there were fewer bytes than `count`.
+// the number of copied bytes, or INT32_MAX if there were more, and may be null. Returns a
+// pfuStatus, which is PFU_END_OF_FILE if there were fewer bytes than `count`.
 int32_t pfu_copy_stream(PF_File_Ptr* from, PF_File_Ptr* to, int32_t count, int32_t* copied);
 // Computes a checksum of a whole file, which is open as a stream. It consists of the number of
 // bytes (upper 16 bits), their sum (8 bits) and their exclusive or (8 bits). Returns a pfuStatus.
