@@ -52,10 +52,8 @@ struct ShownModel {
 // all models in it, to `data`, a set of models.
 int addContents(const ZemModelitem* feature, int, void* data) {
   return dtarnVisitAnswer([=] {
-    int type = 0;
     ZemMdl model = nullptr;
-    if (ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type) &&
-        ZemAsmcompMdlGet(feature, &model) == 0 && model &&
+    if (dtarnIsComponent(feature) && ZemAsmcompMdlGet(feature, &model) == 0 && model &&
         static_cast<std::unordered_set<ZemMdl>*>(data)->insert(model).second) {
       ZemSolidFeatVisit(model, addContents, nullptr, data);
     }

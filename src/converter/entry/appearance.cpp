@@ -4,7 +4,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
-#include <fstream>
 #include <initializer_list>
 #include <iterator>
 #include <optional>
@@ -217,14 +216,6 @@ bool getTexture(dtarnFile* job, const ZemModelitem* item, ZemTexturePlacement* p
   return isFound;
 }
 
-bool isSamePicture(const std::string& a, const char* b) {
-  if (!plat::IsRegular(b)) return false;  // reading from a pipe could block forever
-  std::ifstream first(a, std::ios::binary);
-  std::ifstream second(b, std::ios::binary);
-  using Bytes = std::istreambuf_iterator<char>;
-  return first && second && std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
-}
-
 // Copies a texture's picture to the output in its own format. This is done when the picture can't
 // be converted. The file is named `base`, with the extension of the original. `isPng` only changes
 // the warning. Returns the path of the file, or "" if it can't be written. `earlier` receives the
@@ -266,7 +257,8 @@ void writePicture(dvfFile* file, const char* source, dvfSource* texture) {
   }
   const std::string first = texture->outputName;
   const std::string extension = first.substr(first.rfind('.') + 1);
-  while (dpgFileExists(earlier.c_str()) && !isSamePicture(started, earlier.c_str())) {
+  while (dpgFileExists(earlier.c_str()) &&
+         !plat::HaveSameContents(started.c_str(), earlier.c_str()).value_or(false)) {
     free(texture->outputName);
     texture->outputName = dvfFileNameTextureOutput(file, base.c_str(), extension.c_str());
     earlier = dvfFileWrittenOutput(file, texture->outputName);
@@ -394,7 +386,7 @@ dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* reco
 }
 
 dappAppearance* dtarnFileAddColour(dtarnFile* job, dtarnItemAppearance* record) {
-  if (!record || record->placement.projection == 0) return dtarnFileAddAppearance(job, record);
+  if (!dtarnIsTextured(record)) return dtarnFileAddAppearance(job, record);
   dtarnItemAppearance plain = *record;
   plain.placement = {};
   plain.appearance = nullptr;

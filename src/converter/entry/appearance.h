@@ -36,6 +36,10 @@ dtarnItemAppearancePtr dtarnItemAppearanceCopy(const dtarnItemAppearancePtr& rec
 // creates it if necessary. Returns null if `record` is null.
 dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* record);
 
+inline bool dtarnIsTextured(const dtarnItemAppearance* record) {
+  return record && record->placement.projection != 0;
+}
+
 // Like dtarnFileAddAppearance, but without the record's texture. For everything that has no texture
 // coordinates, such as lines: a viewer couldn't place the picture on it.
 dappAppearance* dtarnFileAddColour(dtarnFile* job, dtarnItemAppearance* record);

@@ -182,6 +182,11 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
 
 }  // namespace
 
+bool dtarnIsComponent(const ZemModelitem* feature) {
+  int type = 0;
+  return ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type);
+}
+
 int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth++;
   const bool converted = dpgGuard(false, [job] { return convertComponent(job); });

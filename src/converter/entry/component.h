@@ -13,6 +13,7 @@ struct dvfAssembly;
 inline bool dtarnFeatureIsComponent(int type) {
   return type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2;
 }
+bool dtarnIsComponent(const ZemModelitem* feature);  // false if the host can't tell the type
 
 // Converts the job's current model, and loads it before if necessary. It is called for the job's
 // own model and then for each component. Returns 1 on success, also if there was nothing left to

@@ -262,6 +262,17 @@ int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assemb
   return status == 0 && !*assembly ? ZEM_TK_GENERAL_ERROR : status;
 }
 
+ZemMdl dtarnModelFindOrLoad(const char16_t* name, int fileType, bool* isLoaded) {
+  ZemMdl model = nullptr;
+  *isLoaded = false;
+  if (ZemMdlnameInit(name, fileType, &model) == 0 && model) return model;
+  const int status = fileType == ZEM_MDL_ASSEMBLY
+                         ? dtarnAssemblyRetrieveBare(name, fileType, &model)
+                         : ZemMdlnameRetrieve(name, fileType, &model);
+  *isLoaded = status == 0 && model;
+  return *isLoaded ? model : nullptr;
+}
+
 int dtarnRepresentationUse(const dtarnFile* job, const char* name) {
   const ZemMdl model = job->model->model;
   // The host's representations "Graphics Rep" and "Geometry Rep" contain all components, but in

@@ -8,6 +8,11 @@ struct dtarnFile;
 // Loads an assembly without its components. Returns 0 or the host's status.
 int dtarnAssemblyRetrieveBare(const char16_t* name, int fileType, ZemMdl* assembly);
 
+// Returns a model that may be in the host's memory or not. If it isn't, loads it, an assembly
+// without its components, and sets `isLoaded`: the caller must then erase it. Returns null if that
+// fails.
+ZemMdl dtarnModelFindOrLoad(const char16_t* name, int fileType, bool* isLoaded);
+
 // Chooses the simplified representation in which the job's assembly is converted: with all or only
 // some of its components. The host must have loaded the assembly. If `name` is empty, this is the
 // active representation. Returns 0 or the host's status.

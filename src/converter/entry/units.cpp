@@ -88,16 +88,12 @@ std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids)
       ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0) {
     return std::nullopt;
   }
-  ZemMdl model = nullptr;
-  const bool isInSession = ZemMdlnameInit(name, type, &model) == 0 && model;
-  if (!isInSession) {
-    const int status = type == ZEM_MDL_ASSEMBLY ? dtarnAssemblyRetrieveBare(name, type, &model)
-                                                : ZemMdlnameRetrieve(name, type, &model);
-    if (status != 0 || !model) return std::nullopt;
-  }
+  bool isLoaded = false;
+  const ZemMdl model = dtarnModelFindOrLoad(name, type, &isLoaded);
+  if (!model) return std::nullopt;
   const std::optional<double> unit =
       ids.size() > 1 ? unitOfUnloaded(model, ids.subspan(1)) : unitOf(model);
-  if (!isInSession) ZemMdlErase(model);
+  if (isLoaded) ZemMdlErase(model);
   return unit;
 }
 

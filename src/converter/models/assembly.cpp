@@ -370,14 +370,14 @@ void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnMo
     child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
   }
   // A component that isn't loaded would be converted by a request of its own, without the texture.
-  if (!shared && !isOfOtherJob && !child->model && !child->unplaced && child->componentAppearance &&
-      child->componentAppearance->placement.projection != 0) {
+  const bool isTextured = dtarnIsTextured(child->componentAppearance.get());
+  if (!shared && !isOfOtherJob && !child->model && !child->unplaced && isTextured) {
     child->mode = DTARN_MODE_INLINE;
   }
   if (!writesOwn || !child->componentAppearance) return;
   // Only the triangles can say where a texture lies, so they aren't shared with other components. A
   // colour of the node would cover the texture.
-  if (!isOfOtherJob && child->componentAppearance->placement.projection != 0) {
+  if (!isOfOtherJob && isTextured) {
     if (shared) child->mode = DTARN_MODE_INLINE;
     return;
   }

@@ -27,10 +27,7 @@ namespace {
 dtarnLookBelow readTarget(const ZemAppliedItem& applied) {
   dtarnLookBelow target = {{applied.path.ids, applied.path.ids + applied.path.count}, -1, nullptr};
   if (applied.item.id == -1) return target;
-  int type = 0;
-  const bool isComponent = ZemFeatureTypeGet(&applied.item, &type) == 0 &&
-                           dtarnFeatureIsComponent(type) && target.path.empty();
-  if (isComponent) {
+  if (target.path.empty() && dtarnIsComponent(&applied.item)) {
     target.path = {applied.item.id};
   } else {
     target.faceId = applied.item.id;
@@ -69,10 +66,6 @@ bool canOverride(const dvfFile* file, const dtarnLookBelow& target) {
   return !hasLevels(file) && (target.faceId == -1 || !dtarnState.facesLackIds);
 }
 
-bool isTextured(const dtarnItemAppearancePtr& look) {
-  return look && look->placement.projection != 0;
-}
-
 // Returns the look that the assembly gives one of its components, if that has a texture, else null.
 dtarnItemAppearancePtr getTexturedLook(dtarnFile* job, int32_t componentId) {
   ZemModelitem item = {};
@@ -81,7 +74,7 @@ dtarnItemAppearancePtr getTexturedLook(dtarnFile* job, int32_t componentId) {
     return nullptr;
   }
   dtarnItemAppearancePtr look = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, componentId, &item);
-  return isTextured(look) ? look : nullptr;
+  return dtarnIsTextured(look.get()) ? look : nullptr;
 }
 
 // Returns whether an assembly further up in the product has given an appearance to the component
@@ -101,7 +94,7 @@ void paint(dtarnFile* job, const ZemAppliedItem& applied, const ZemAppearancePro
   dtarnLookBelow target = readTarget(applied);
   if (target.path.empty()) return;
   // A texture is stored in the triangles, and a colour in the assembly's node would cover it.
-  if (isTextured(dtarnComponentLook(model))) return;
+  if (dtarnIsTextured(dtarnComponentLook(model).get())) return;
   if (isComponentOfIts(target)) target.look = getTexturedLook(job, target.path[0]);
   if (target.look) return model->looksBelow.push_back(std::move(target));
   // An outer assembly may have given a colour to this whole assembly or to the component. That

@@ -668,11 +668,9 @@ void noteConcerned(ddplFile* file) {
 // contains such a component. Otherwise returns 0.
 int findConcerned(const ZemFeature* feature, int, void*) {
   return dtarnVisitAnswer([feature] {
-    int type = 0;
     ZemMdl model = nullptr;
-    const bool isComponent =
-        ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type);
-    return !isComponent || ZemAsmcompMdlGet(feature, &model) != 0 || !dtarnDplConcerns(model);
+    return !dtarnIsComponent(feature) || ZemAsmcompMdlGet(feature, &model) != 0 ||
+           !dtarnDplConcerns(model);
   });
 }
 

@@ -59,7 +59,9 @@ class Generator {
         1) {
       return true;
     }
-    dpgErrors.jobFailed = true;  // first, because dpgErrorGetReason ignores later errors
+    // The step has reported what is wrong. That stays the reason of the failure, because
+    // dpgErrorGetReason ignores errors after this.
+    dpgErrors.jobFailed = true;
     dpgError(errorCode, 1, "%s", message);
     return false;
   }

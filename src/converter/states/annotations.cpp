@@ -88,12 +88,8 @@ class Occurrences {
   // Returns whether the structure still lacks components that the host hasn't loaded. In
   // minimum-memory mode it lacks all of them, and the host names no annotations of components.
   static bool convertsComponentsLater(const dtarnFile* job) {
-    if (job->model->mode == DTARN_MODE_MINIMUM || dvconSingleLevelModeGet() != DVCON_LEVELS_ALL) {
-      return false;
-    }
-    const dvfSource* source = job->file->sources;
-    while (source && source->kind != DVF_SOURCE_SEPARATE) source = source->next;
-    return source != nullptr;
+    return job->model->mode != DTARN_MODE_MINIMUM &&
+           dvconSingleLevelModeGet() == DVCON_LEVELS_ALL && dvfFileHasSeparateModels(job->file);
   }
 
   // The structure of a job with linked files ends at the links, so the host tells what is below
@@ -138,10 +134,9 @@ class Occurrences {
     if (ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0 || type != ZEM_MDL_ASSEMBLY) {
       return nullptr;
     }
-    ZemMdl assembly = nullptr;
-    if (ZemMdlnameInit(name, type, &assembly) == 0 && assembly) return assembly;
-    if (dtarnAssemblyRetrieveBare(name, type, &assembly) != 0) return nullptr;
-    bare->insert(assembly);
+    bool isLoaded = false;
+    const ZemMdl assembly = dtarnModelFindOrLoad(name, type, &isLoaded);
+    if (isLoaded) bare->insert(assembly);
     return assembly;
   }
 
@@ -163,9 +158,8 @@ class Occurrences {
   static int addComponent(const ZemModelitem* feature, int, void* data) {
     return dtarnVisitAnswer([=] {
       auto* components = static_cast<Components*>(data);
-      int type = 0, status = 0;
-      if (ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type) &&
-          ZemFeatureStatusGet(feature, &status) == 0 &&
+      int status = 0;
+      if (dtarnIsComponent(feature) && ZemFeatureStatusGet(feature, &status) == 0 &&
           (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED ||
            (status == ZEM_FEAT_SIMPREP_SUPPRESSED && components->isOfBare))) {
         components->list.push_back(*feature);
@@ -401,10 +395,7 @@ bool isComponent(int32_t type) { return type == ZEM_ITEM_PART || type == ZEM_ITE
 // Returns whether the item is a component. The host may also list a component as a feature of its
 // assembly.
 bool isComponent(const ZemModelitem& item) {
-  int type = 0;
-  return isComponent(item.type) ||
-         (item.type == ZEM_ITEM_FEATURE && ZemFeatureTypeGet(&item, &type) == 0 &&
-          dtarnFeatureIsComponent(type));
+  return isComponent(item.type) || (item.type == ZEM_ITEM_FEATURE && dtarnIsComponent(&item));
 }
 
 // A layer state is the author's choice of layers and single items that are shown or hidden. This

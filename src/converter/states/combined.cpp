@@ -226,12 +226,8 @@ void addLook(dtarnFile* job, dtarnNewState* made, const ZemAppliedItem& applied,
              const ZemAppearanceProps& props) {
   ZemAsmcomppath path = dtarnStatePath(job, applied.path.ids, applied.path.count);
   std::string face;
-  int type = 0;
   if (applied.item.id != -1) {
-    const bool isComponent = applied.item.type == ZEM_ITEM_FEATURE &&
-                             ZemFeatureTypeGet(&applied.item, &type) == 0 &&
-                             dtarnFeatureIsComponent(type);
-    if (!isComponent) {
+    if (applied.item.type != ZEM_ITEM_FEATURE || !dtarnIsComponent(&applied.item)) {
       face = "A" + std::to_string(applied.item.id);
     } else if (path.count == 0) {
       path.ids[path.count++] = applied.item.id;

@@ -1,8 +1,6 @@
 #include "driver/dvcon/finish.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 #include <string>
 #include <utility>
 #include <vector>
@@ -58,21 +56,14 @@ void convertTextures(dvfFile* file) {
   forgetTextures();
 }
 
-// Returns true if both files can be read and differ.
-bool filesDiffer(const std::string& a, const std::string& b) {
-  if (!plat::IsRegular(a.c_str()) || !plat::IsRegular(b.c_str())) return false;
-  std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
-  using Bytes = std::istreambuf_iterator<char>;
-  return first && second && !std::equal(Bytes(first), Bytes(), Bytes(second), Bytes());
-}
-
 // Copies additional files that the command line names into the output folder, but never replaces
 // existing files there. Returns false after an error if one of them is missing.
 bool copyAdditionalFiles(dvfFile* file) {
   const std::vector<std::string>& sources = dvconRunState.additionalFiles;
   return std::all_of(sources.begin(), sources.end(), [file](const std::string& source) {
     const std::string path = dvfFileOutputPath(file, dpgFileNameSkipPath(source.c_str()), nullptr);
-    if (filesDiffer(dvfFileWrittenOutput(file, path), source)) {
+    const std::string earlier = dvfFileWrittenOutput(file, path);
+    if (!plat::HaveSameContents(earlier.c_str(), source.c_str()).value_or(true)) {
       dpgWarning(1, "[%s] is another file already: it isn't replaced by [%s]\n", path.c_str(),
                  source.c_str());
       return true;

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <cstdint>
 #include <cstring>
+#include <memory>
 #include <string>
 
 #include "platform/plat/path.h"
@@ -257,6 +258,22 @@ bool IsLink(const char* name) {
 bool IsWritable(const char* name) {
   struct stat info;
   return Stat(name, &info) && (info.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) != 0;
+}
+
+std::optional<bool> HaveSameContents(const char* a, const char* b) {
+  using File = std::unique_ptr<FILE, int (*)(FILE*)>;
+  const File first(FopenRegular(a, "rb"), fclose), second(FopenRegular(b, "rb"), fclose);
+  if (!first || !second) return std::nullopt;
+  char blocks[2][4096];
+  size_t count;
+  do {
+    count = fread(blocks[0], 1, sizeof blocks[0], first.get());
+    if (fread(blocks[1], 1, sizeof blocks[1], second.get()) != count ||
+        memcmp(blocks[0], blocks[1], count) != 0) {
+      return false;
+    }
+  } while (count > 0);
+  return true;
 }
 
 bool IsTrusted(const struct stat& file, const std::string& path) {

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -74,6 +75,10 @@ bool IsLink(const char* name);
 // Returns true when the file's mode has a write permission. This doesn't ask whether the current
 // user may write, since root may write everything.
 bool IsWritable(const char* name);
+
+// Returns whether two files have the same contents, or nothing when one of them isn't an ordinary
+// file that can be read.
+std::optional<bool> HaveSameContents(const char* a, const char* b);
 
 // Returns true when this process may follow what a file says about other files, such as a list of
 // files to remove. That must be an ordinary file. In a folder like /tmp, where any user can create

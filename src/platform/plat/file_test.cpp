@@ -364,6 +364,14 @@ TEST(File, StreamsOpenAsTheirModesSay) {
   }
 }
 
+TEST(File, ContentsAreCompared) {
+  const TestFolder folder;
+  const std::string text(5000, 'a'), a = folder.write("a", text);
+  EXPECT_EQ(plat::HaveSameContents(a.c_str(), folder.write("same", text).c_str()), true);
+  EXPECT_EQ(plat::HaveSameContents(a.c_str(), folder.write("end", text + "b").c_str()), false);
+  EXPECT_EQ(plat::HaveSameContents(a.c_str(), folder.path.c_str()), std::nullopt);
+}
+
 TEST(File, AnyoneMayReplaceWhatLiesInAnOpenFolder) {
   const TestFolder folder;
   folder.write("above/folder/file", "");

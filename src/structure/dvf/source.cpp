@@ -156,6 +156,12 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
   return source;
 }
 
+bool dvfFileHasSeparateModels(const dvfFile* file) {
+  const dvfSource* source = file->sources;
+  while (source && source->kind != DVF_SOURCE_SEPARATE) source = source->next;
+  return source != nullptr;
+}
+
 dvfSource* dvfFileAddExternalReference(dvfFile* file, const char* name, const char* target) {
   if (file->sourceIndex) {
     const auto found = file->sourceIndex->records.find(key(name, nullptr, nullptr, nullptr));

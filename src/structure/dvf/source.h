@@ -45,6 +45,9 @@ dvfSource* dvfFileFindSource(dvfFile* file, int32_t kind, const char* path, cons
                              const char* part, const char* form, const char* outputName,
                              bool create);
 
+// Returns whether some models of the product are converted separately, after this structure file.
+bool dvfFileHasSeparateModels(const dvfFile* file);
+
 dvfSource* dvfFileAddExternalReference(dvfFile* file, const char* name, const char* target);
 
 // Returns the name of a model for messages and titles: its part name or, if it has none, the file

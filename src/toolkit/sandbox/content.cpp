@@ -54,19 +54,7 @@ void copyFile(const std::string& from, const std::string& to) {
 }
 
 bool haveSameContents(const std::string& a, const std::string& b) {
-  FILE* const files[] = {plat::Fopen(a.c_str(), "rb"), plat::Fopen(b.c_str(), "rb")};
-  bool areSame = files[0] && files[1];
-  while (areSame) {
-    char blocks[2][4096];
-    const size_t count = fread(blocks[0], 1, sizeof(blocks[0]), files[0]);
-    areSame = fread(blocks[1], 1, sizeof(blocks[1]), files[1]) == count &&
-              memcmp(blocks[0], blocks[1], count) == 0;
-    if (count == 0) break;
-  }
-  for (FILE* file : files) {
-    if (file) fclose(file);
-  }
-  return areSame;
+  return plat::HaveSameContents(a.c_str(), b.c_str()).value_or(false);
 }
 
 // Returns true if both files have the same time, size and contents. The time alone isn't enough,

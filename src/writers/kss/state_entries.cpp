@@ -386,8 +386,9 @@ class JoinedEntries {
   // `parent` is the entry to which both lists belong from now on.
   dvfStateNode* join(const dvfStateNode* shown, const dvfStateNode* own, dvfStateNode* parent) {
     std::unordered_map<std::string, const dvfStateNode*> shownByName;
-    for (const dvfStateNode* node = shown; node; node = node->next)
+    for (const dvfStateNode* node = shown; node; node = node->next) {
       shownByName[nameOf(node)] = node;
+    }
     dvfStateNode* first = nullptr;
     dvfStateNode** end = &first;
     const auto add = [&](const dvfStateNode* node) {

@@ -227,7 +227,6 @@ int dvconHaldenAccess(drcpFile* recipe, char** source, char** workspace, const c
   if (method == METHOD_NONE) return refuseAccess(*source);
   if (method != METHOD_LIBRARY) {
     dpgError(13057, 1, "Halden access method incorrectly configured (%d)\n", method);
-    method = METHOD_UNKNOWN;
     return 0;
   }
   if (!library.library) {

@@ -341,10 +341,8 @@ namespace {
 // one of them name components of others, so these must keep their ids. Returns whether `file` is
 // linked to others.
 bool isLinkedToOthers(const dvfFile* file) {
-  if (!(file->outputFlags & DVF_OUTPUT_LINK)) return false;
-  const dvfSource* source = file->sources;
-  while (source && source->kind != DVF_SOURCE_SEPARATE) source = source->next;
-  return source || dvfDriver.levelGet() != 1;
+  return (file->outputFlags & DVF_OUTPUT_LINK) &&
+         (dvfFileHasSeparateModels(file) || dvfDriver.levelGet() != 1);
 }
 
 void finishStructure(dvfFile* file) {
