@@ -26,7 +26,6 @@ function(test_program name)
   cmake_parse_arguments(T "" "SHARDS" "SOURCES;USES" ${ARGN})
   add_executable(${name}_test ${T_SOURCES})
   target_link_libraries(${name}_test PRIVATE settings ${T_USES} GTest::gtest_main GTest::gmock)
-  target_compile_definitions(${name}_test PRIVATE TESTDATA="${PROJECT_SOURCE_DIR}/testdata")
   target_precompile_headers(${name}_test REUSE_FROM test_headers)
   set_target_properties(${name}_test PROPERTIES UNITY_BUILD OFF)  # helpers of several tests have equal names
   if(NOT T_SHARDS)

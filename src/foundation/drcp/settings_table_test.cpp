@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const fs::path kRoot = fs::path(TESTDATA).parent_path();
+const fs::path kRoot = PROJECT;
 
 constexpr char kIntroduction[] = R"(# Recipes
 
