@@ -21,9 +21,13 @@
  private:                                              \
   type field;
 
-class xthrowable : public xtyped<xthrowable, xobject> {
+// The base is virtual, so that a class can also be derived from another one, such as
+// cipfwdproxyBase. Otherwise its objects would have two reference counts.
+class xthrowable : public virtual xobject {
  public:
   static const xrtti& rtti();  // "throwable"
+  const xrtti& getRtti() const override { return rtti(); }
+  void* castTo(const xrtti& type) override { return xcastTo<xthrowable, xobject>(this, type); }
 };
 
 [[noreturn]] void cipRaise(xthrowable* exception);

@@ -98,6 +98,32 @@ TEST(proxies, AreMadeByTheNearestTypeAndTakenOff) {
             "ciplib::XTypeMismatch");
 }
 
+class ThrowableProxy : public xthrowable, public cipfwdproxyBase {
+ public:
+  explicit ThrowableProxy(xobject* target) : target_(target) {}
+  xobject* get_xobjectPtr() override { return target_; }
+
+ private:
+  xrchandle<xobject> target_;
+};
+
+class ThrowableProxies : public cipProxyFactory {
+ public:
+  xrchandle<xobject> create(xobject* object) override { return new ThrowableProxy(object); }
+};
+
+TEST(proxies, StandForExceptions) {
+  const xrchandle<xthrowable> exception = xnew<cipXNull>();
+  ThrowableProxies factory;
+  xthrowable::rtti().setProperty(kProxyFactory, static_cast<cipProxyFactory*>(&factory));
+  xrchandle<xthrowable> thrown = cipWrapForward(exception);
+  xthrowable::rtti().setProperty(kProxyFactory, nullptr);
+  EXPECT_EQ(cipUnwrapForward(thrown), exception);
+  const auto proxy = cipfwdproxyBase::narrow(thrown);
+  thrown.release();
+  EXPECT_EQ(proxy->get_xobjectPtr(), exception.get()) << "the other handle keeps the proxy";
+}
+
 // ---- Context and names
 
 TEST(context, KeepsNamedValues) {

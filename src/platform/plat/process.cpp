@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <spawn.h>
 #include <sys/ioctl.h>
+#include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -15,6 +16,10 @@
 #include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "platform/plat/time.h"
+
+extern "C" {
+#include <sys/pidfd.h>  // the header itself lacks extern "C"
+}
 
 namespace plat {
 namespace {
@@ -85,8 +90,10 @@ int StatusOf(int status) {
 // ---- Programs whose status the host would take
 //
 // A host that waits for all its children also takes the exit status of ours. Then a copy of this
-// process starts the program and waits for it. The copy writes two numbers into a pipe: an errno
-// value (0: the program was started) and the exit status.
+// process starts the program and waits for it. The two are connected by a pair of sockets. The copy
+// sends three numbers: an errno value (0: the program was started), the program's process id, and
+// the status that waitpid() has returned. After the second one it waits for a number from this
+// process: until then the program stays a zombie when it ends, so its id can't pass to another one.
 
 bool HostTakesStatus() {
   struct sigaction host;
@@ -95,11 +102,10 @@ bool HostTakesStatus() {
 }
 
 void Tell(int report, int number) {
-  if (write(report, &number, sizeof number) < 0) _exit(1);
+  while (send(report, &number, sizeof number, MSG_NOSIGNAL) < 0 && errno == EINTR) {}
 }
 
-// Reads the next number that the copy of this process has written into the pipe `report`. Returns
-// `missing` when none arrives.
+// Returns the next number that the other process has sent, or `missing` when that has ended.
 int Told(int report, int missing) {
   int number;
   ssize_t count;
@@ -122,9 +128,11 @@ template <class Run>
   // streams: whoever reads the program's output would otherwise wait until the copy ends, too.
   dup2(report, 0);
   close_range(1, ~0U, 0);
+  Tell(0, program);
+  Told(0, 0);
   int status = 0;
   while (waitpid(program, &status, 0) < 0 && errno == EINTR) {}
-  Tell(0, StatusOf(status));
+  Tell(0, status);
   _exit(StatusOf(status));
 }
 
@@ -198,9 +206,10 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
   int output[2] = {-1, -1};
   int report[2] = {-1, -1};
   bool isWatched = surroundings.keepsStatus && HostTakesStatus();
-  const bool piped = (!(pipes & CHILD_INPUT) || pipe2(input, O_CLOEXEC) == 0) &&
-                     (!(pipes & CHILD_OUTPUT) || pipe2(output, O_CLOEXEC) == 0) &&
-                     (!isWatched || pipe2(report, O_CLOEXEC) == 0);
+  const bool piped =
+      (!(pipes & CHILD_INPUT) || pipe2(input, O_CLOEXEC) == 0) &&
+      (!(pipes & CHILD_OUTPUT) || pipe2(output, O_CLOEXEC) == 0) &&
+      (!isWatched || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, report) == 0);
   int error = piped ? 0 : errno;
   if (piped) {
     Surroundings own = surroundings;
@@ -220,6 +229,11 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
   if (error == 0 && isWatched) {
     error = Told(report[0], ECHILD);
     if (error != 0) waitpid(child->pid, nullptr, 0);
+  }
+  if (error == 0 && isWatched) {
+    child->program = Told(report[0], -1);
+    child->programDescriptor = pidfd_open(child->program, 0);
+    Tell(report[0], 0);
   }
   if (error != 0) {
     CloseEnd(&input[1]);
@@ -242,12 +256,15 @@ int Wait(const Child& child, int milliseconds) {
     const pid_t ended = waitpid(child.pid, &status, milliseconds < 0 ? 0 : WNOHANG);
     if (ended == child.pid) return StatusOf(status);
     if (ended < 0 && errno != EINTR) {
-      return child.report < 0 ? STATUS_LOST : Told(child.report, STATUS_LOST);
+      const int reported = child.report < 0 ? -1 : ReportedStatus(child.report);
+      return reported < 0 ? STATUS_LOST : StatusOf(reported);
     }
     if (milliseconds >= 0 && TickMs() >= end) return -1;
     if (ended == 0) SleepMs(pause);
   }
 }
+
+int ReportedStatus(int report) { return Told(report, -1); }
 
 void Kill(const Child& child, int graceMs) {
   siginfo_t state;
@@ -265,6 +282,7 @@ void ClosePipes(Child* child) {
   CloseEnd(&child->input);
   CloseEnd(&child->output);
   CloseEnd(&child->report);
+  CloseEnd(&child->programDescriptor);
 }
 
 int BytesWaiting(int descriptor) {

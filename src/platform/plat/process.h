@@ -13,7 +13,11 @@ struct Child {
   pid_t pid = -1;
   int input = -1;   // pipe to its standard input
   int output = -1;  // pipe from its standard output, and its standard error with CHILD_ERRORS_TOO
-  int report = -1;  // pipe through which Wait gets the exit status; only with `keepsStatus`
+  int report = -1;  // socket through which Wait gets the exit status; only with `keepsStatus`
+  // If `pid` is a helper process (see `keepsStatus`): the number of the program itself, and a pidfd
+  // for it, which ClosePipes closes.
+  pid_t program = -1;
+  int programDescriptor = -1;
 };
 
 enum ChildPipes { CHILD_INPUT = 1, CHILD_OUTPUT = 2, CHILD_ERRORS_TOO = 4 };
@@ -53,6 +57,11 @@ constexpr int STATUS_LOST = 1000;
 // runs, otherwise its exit status. If a signal has ended it, that is 128 + the signal's number. If
 // the host has taken the exit status away, returns STATUS_LOST.
 int Wait(const Child& child, int milliseconds);
+
+// Waits until the helper process of `keepsStatus` has told how its program ended, and returns the
+// status in the form of waitpid(). Returns -1 if the helper has been killed. `report` is the socket
+// of a Child.
+int ReportedStatus(int report);
 
 // Asks the program and its process group to end, and kills them after `graceMs` milliseconds. Does
 // nothing when somebody has already waited for the program, since another process may have its

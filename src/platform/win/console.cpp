@@ -15,6 +15,7 @@
 #include "platform/plat/caught_signal.h"
 #include "platform/win/error.h"
 #include "platform/win/handle.h"
+#include "platform/win/shared.h"
 
 namespace win {
 namespace {
@@ -133,7 +134,7 @@ bool RemoveConsoleHandler(ConsoleHandler handler) {
 
 bool GenerateConsoleCtrlEvent(uint32_t signal, uint32_t processId) {
   if (signal != CONSOLE_INTERRUPT && signal != CONSOLE_BREAK) return Fail(ERROR_BAD_ARGUMENT);
-  return kill(-static_cast<pid_t>(processId), SIGINT) == 0 || FailByErrno();
+  return kill(-static_cast<pid_t>(groupOf(processId)), SIGINT) == 0 || FailByErrno();
 }
 
 }  // namespace win

@@ -12,6 +12,7 @@
 #include "toolkit/memory/arena.h"
 #include "toolkit/memory/pages.h"
 #include "toolkit/memory/pool.h"
+#include "toolkit/memory/pooled.h"
 #include "toolkit/test_child.h"
 
 namespace {
@@ -297,6 +298,8 @@ TEST(Pages, ManyInAnyOrder) {
       at = next;
     }
   }
+  constexpr int32_t kSizes = 10;  // 16 to 4096 and 65536
+  EXPECT_LE(pooled::shared->regions.count, kSizes) << "empty regions go back to the system";
 }
 
 }  // namespace

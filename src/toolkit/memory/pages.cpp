@@ -6,6 +6,7 @@
 #include <bit>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "toolkit/memory/pooled.h"
 
@@ -113,13 +114,15 @@ int32_t pvtpgm_free(void* address, uint32_t size) {
   region.firstFree = std::min(region.firstFree, number / 64);
   region.used--;
   ASAN_POISON_MEMORY_REGION(address, region.room);
+
+  // Only the region that was used last is kept when it is empty.
   int32_t* latest = &pooled::shared->latestRegions[std::countr_zero(region.room)];
-  if (region.used == 0 && *latest != place) {  // keep the region that was used last
-    btkFreeRegion(region);
-    list.remove(place);
-    for (int32_t& each : pooled::shared->latestRegions) each -= each > place;
-  } else {
-    *latest = place;
-  }
+  const int32_t before = std::exchange(*latest, place);
+  if (before == place || before >= list.count) return 1;
+  const btkPageRegion& earlier = list.data[before];
+  if (earlier.room != region.room || earlier.used > 0) return 1;
+  btkFreeRegion(earlier);
+  list.remove(before);
+  for (int32_t& each : pooled::shared->latestRegions) each -= each > before;
   return 1;
 }

@@ -69,7 +69,7 @@ int32_t memstat_collect_sorted(btkMemoryUsage* usage);  // returns 0; the larges
 void memstat_add(btkMemoryUsage* usage, const btkBlockUse& block);
 void memstat_sort_rows(btkUsageTable* table);  // the largest size first
 // Returns how the memory in use has changed between two measurements: `now` minus `before`. The
-// tables of both must be sorted (memstat_sort_rows). The result has no rows for sizes of blocks
-// whose numbers are unchanged.
+// tables of both must be sorted (memstat_sort_rows). The result has no rows for sizes of
+// which as many bytes are in use as before.
 btkMemoryUsage memstat_diff(const btkMemoryUsage& now, const btkMemoryUsage& before);
 void memstat_print(FILE* stream, const btkMemoryUsage& usage);

@@ -3,7 +3,9 @@
 #include <cstdio>
 
 #include "platform/win/error.h"
+#include "platform/win/thread.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/sandbox/controller.h"
 
 namespace {
 
@@ -79,7 +81,7 @@ class btkNetBaseServer::AsyncRequest {
     if (!isToldToStop_) stop_.Output() << char(0) << btkFlush;
     isToldToStop_ = true;
   }
-  bool IsFinished() const { return isFinished_; }
+  bool IsFinished() const { return btkSbIsSet("request_ended", isFinished_); }
   btkEvent* ExitEvent() { return &ended_; }
   btkServe Join() {
     uint32_t code = 0;
@@ -153,6 +155,7 @@ void btkNetBaseServer::Run() {
 
 void btkNetBaseServer::Stop() {
   if (!isRunning_) return;
+  const win::Unendable unendable;
   btkServerSocket::Close();
   lastCall_->deadline = btkDeadline(patience_);
   lastCall_->isOut = true;

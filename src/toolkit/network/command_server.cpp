@@ -1,5 +1,6 @@
 #include "toolkit/network/command_server.h"
 
+#include "platform/win/thread.h"
 #include "toolkit/network/timed_stream.h"
 
 namespace {
@@ -136,6 +137,7 @@ void btkMultiSessionServer::ReapSessions() {
 }
 
 void btkMultiSessionServer::EndAllSessions() {
+  const win::Unendable unendable;
   for (const std::unique_ptr<btkMTSession>& session : sessions_) session->Wait();
   sessions_.clear();
 }

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "toolkit/network/base_server.h"
+#include "toolkit/sandbox/controller.h"
 #include "toolkit/threads/thread.h"
 
 class btkNetServer : public btkNetBaseServer {
@@ -33,7 +34,7 @@ class btkNetServer : public btkNetBaseServer {
 // The thread that serves one client of a btkMultiSessionServer. Derived classes override Run.
 class btkMTSession : public thrThread {
  public:
-  bool IsFinished() const { return isFinished_; }
+  bool IsFinished() const { return btkSbIsSet("session_ended", isFinished_); }
 
  protected:
   void OnExit() override;

@@ -159,6 +159,17 @@ TEST(FTP, ATransferIsBrokenOff) {
   EXPECT_EQ(server.ftp.Noop(kAWhile), ftpOk);
 }
 
+TEST(FTP, TheNextTransferEndsTheLastOne) {
+  RealServer server;
+  server.folder.write("large", std::string(20000000, 'x'));
+  server.folder.write("small", "12345");
+  ASSERT_EQ(server.ftp.Retrieve("large", kAWhile), ftpOk);
+  char start[4];
+  int32_t count = 0;
+  EXPECT_EQ(server.ftp.Read(start, sizeof(start), &count, kAWhile), ftpOk);
+  EXPECT_EQ(server.download("small"), "12345");
+}
+
 TEST(FTP, OverIPv6) {
   btkServerSocket probe;
   if (!probe.Listen(0, "::1")) GTEST_SKIP() << "this machine has no IPv6";

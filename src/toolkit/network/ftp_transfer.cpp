@@ -94,9 +94,10 @@ ftpResult ftpConnection::OpenTransfer(const ftpCommand& command, int64_t offset,
                                       const ftpBudget& budget, ftpReply* reply) {
   ftpReply own;
   if (!reply) reply = &own;
-  data_.reset();
-  closing_.reset();
-  ftpResult result = Execute({"TYPE", isImage_ ? "I" : "A"}, budget, reply);
+  // If the last transfer is still open, end it first. Otherwise the server's reply to it would be
+  // taken for the reply to the next command.
+  ftpResult result = data_ ? EndTransfer(budget, reply) : ftpOk;
+  if (result == ftpOk) result = Execute({"TYPE", isImage_ ? "I" : "A"}, budget, reply);
   btkNetAddress address;
   if (result == ftpOk) result = Passive(&address, budget, reply);
   if (result == ftpOk && offset >= 0) {

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <sstream>
 
+#include "platform/win/thread.h"
 #include "toolkit/network/poller.h"
 #include "toolkit/processes/primitives.h"
 
@@ -27,6 +28,7 @@ ListeningStream::ListeningStream(btkHTTPBrowserEngine* engine, const btkHTTPBrow
 }
 
 ListeningStream::~ListeningStream() {
+  const win::Unendable unendable;
   {
     const std::lock_guard guard(lock_);
     isStopped_ = true;

@@ -1,6 +1,7 @@
 #include "toolkit/network/poller.h"
 
 #include <cassert>
+#include <chrono>
 
 #include "toolkit/core/thread_context.h"
 
@@ -10,7 +11,7 @@ constinit btkMainThreadHooks btkMainThread = {};
 
 namespace {
 
-const btkTimeVal kPollTime(0, 10000);
+constexpr std::chrono::milliseconds kPollTime(10);
 
 AsyncPollerThread& poller() {
   static AsyncPollerThread thread;
@@ -26,29 +27,37 @@ int32_t btkAsyncPollRoutine() {
 }
 
 AsyncPollerThread::~AsyncPollerThread() {
-  users_ = 0;
+  {
+    const std::lock_guard lock(lock_);
+    users_ = 0;
+    isUnused_.notify_one();
+  }
   Wait();
 }
 
 int32_t AsyncPollerThread::Start(btkPostRoutine post) {
-  const std::lock_guard lock(starting_);
-  if (!post) return users_ > 0 ? --users_ : 0;
+  const std::lock_guard lock(lock_);
+  if (!post) {
+    if (users_ > 0 && --users_ == 0) isUnused_.notify_one();
+    return users_;
+  }
   if (users_ == 0) post_ = post;  // the function of earlier users may no longer exist
-  if (const int32_t users = ++users_; users != 1) return users;
-  if (const int32_t lives = ++lives_; lives != 1) return lives;
-  Wait();  // the previous run may not have ended completely
-  if (thrThread::Start(JOINABLE)) return 1;
-  lives_ = users_ = 0;
-  return 0;
+  if (!isRunning_) {
+    Wait();  // the previous run may not have ended completely
+    isRunning_ = thrThread::Start(JOINABLE);
+  }
+  return isRunning_ ? ++users_ : 0;
 }
 
 void AsyncPollerThread::Run() {
-  do {
-    do {
-      kPollTime.Sleep();
-      if (users_ > 0) post_.load()(btkAsyncPollRoutine, nullptr);
-    } while (users_ > 0);
-  } while (--lives_ > 0);
+  std::unique_lock lock(lock_);
+  while (!isUnused_.wait_for(lock, kPollTime, [this] { return users_ == 0; })) {
+    const btkPostRoutine post = post_;
+    lock.unlock();
+    post(btkAsyncPollRoutine, nullptr);
+    lock.lock();
+  }
+  isRunning_ = false;
 }
 
 // ---- Window

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <atomic>
+#include <condition_variable>
 #include <mutex>
 
 #include "toolkit/locks/win_handle.h"
@@ -51,11 +52,11 @@ class AsyncPollerThread : public thrThread {
   bool HasUsers() const { return users_ > 0; }
 
  private:
-  std::mutex starting_;
-  // `lives_` is the number of times that the thread still has to run: a start while the thread is
-  // ending makes it run once more. `users_` is the number of callers that still need the thread.
-  std::atomic<int32_t> lives_{0}, users_{0};
-  std::atomic<btkPostRoutine> post_{nullptr};
+  std::mutex lock_;  // protects the members below
+  std::condition_variable isUnused_;
+  std::atomic<int32_t> users_{0};  // number of callers that still need the thread
+  bool isRunning_ = false;
+  btkPostRoutine post_ = nullptr;
 };
 
 // ---- The hidden window, which belongs to the thread that created it

@@ -40,12 +40,20 @@ TEST(Poller, AsksWhileItHasUsers) {
   EXPECT_EQ(btkAsyncPollerStart(nullptr), 0) << "nothing is left to give back";
 
   for (int i = 0; i < 20; i++) {  // restarts the poller while its thread is ending or has ended
-    EXPECT_GE(btkAsyncPollerStart(post), 1);
+    EXPECT_EQ(btkAsyncPollerStart(post), 1);
     waitForNextAsking();
     EXPECT_EQ(btkAsyncPollerStart(nullptr), 0);
     thrThreadSleep(i);
   }
   waitForItsEnd();
+
+  for (int i = 0; i < 1000; i++) {
+    EXPECT_EQ(btkAsyncPollerStart(post), 1);
+    EXPECT_EQ(btkAsyncPollerStart(nullptr), 0);
+  }
+  const btkDeadline deadline(btkTimeVal(5, 0));
+  waitForItsEnd();
+  EXPECT_FALSE(deadline.HasPassed()) << "each use has prolonged the thread";
   btkMainThread = {};
 }
 

@@ -11,6 +11,8 @@
 #include "platform/win/crt.h"
 #include "toolkit/network/address.h"
 #include "toolkit/report/run_mode.h"
+#include "toolkit/runtime/table.h"
+#include "toolkit/sandbox/controller.h"
 #include "toolkit/services/environment.h"
 #include "toolkit/strings/string.h"
 
@@ -36,7 +38,7 @@ std::string processorName() {
 std::u16string userName() {
   std::string name = win::GetUserName();
   for (const char* variable : {"USER", "user", "USERNAME"}) {
-    const char* value = name.empty() ? win::getenv(variable) : nullptr;
+    const char* value = name.empty() ? btk_getenv(variable) : nullptr;
     if (value) name = value;
   }
   return plat::ToUtf16(name.empty() ? "nobody" : name);
@@ -121,7 +123,7 @@ const btkPlatformDescription* btk_platform_description() {
   return &description;
 }
 
-int32_t btk_putenv_string(const char* assignment) { return win::putenv(assignment); }
+int32_t btk_putenv_string(const char* assignment) { return btk_putenv(assignment); }
 
 // ---- The user's name
 
@@ -148,13 +150,16 @@ void btk_login_name(char* name, size_t room) {
 // ---- Hosts
 
 const char16_t* btk_host_name() {
-  static const std::u16string name = plat::ToUtf16(btk_own_host()).substr(0, 63);
+  static const std::u16string name = [] {
+    const btkSbNested nested;  // prevents recording: which thread gets here first is random
+    return plat::ToUtf16(btk_own_host()).substr(0, 63);
+  }();
   return name.c_str();
 }
 
 const char16_t* btk_display_host() {
   static const std::u16string host = [] {
-    const char* display = win::getenv("DISPLAY");
+    const char* display = btk_getenv("DISPLAY");
     const std::string name(display ? display : "", display ? strcspn(display, ":") : 0);
     return name.empty() || name == "unix" ? btk_host_name() : plat::ToUtf16(name);
   }();

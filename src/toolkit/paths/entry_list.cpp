@@ -19,6 +19,7 @@ btkFSList::btkFSList(uint32_t count) {
 btkFSList::btkFSList(const btkFSList& other) : btkObject(other) { *this += other; }
 
 btkFSList::btkFSList(const btkFSList& folders, const char* pattern) {
+  takeStatusOf(folders);
   for (const auto& entry : folders.entries_) {
     if (entry->IsDirectory()) addContents(*entry, pattern);
   }
@@ -76,7 +77,7 @@ btkFSList& btkFSList::operator+=(const btkFSEntry& entry) {
 
 btkFSList& btkFSList::operator+=(const btkFSList& other) {
   const uint32_t count = other.GetCount();  // fixed now, because `other` may be this list
-  if (other.HasStatus()) SetStatus(other.GetStatus());
+  takeStatusOf(other);
   for (uint32_t i = 0; i < count; i++) append(*other.entries_[i]);
   return *this;
 }
@@ -89,6 +90,7 @@ btkFSList& btkFSList::operator+=(const char* pattern) {
 
 void btkFSList::Add(const btkFSList& other, FilterObj& filter) {
   const uint32_t count = other.GetCount();
+  takeStatusOf(other);
   for (uint32_t i = 0; i < count; i++) {
     if (filter.Accept(other.GetAt(i))) append(*other.entries_[i]);
   }
@@ -108,6 +110,7 @@ void btkFSList::removeWhere(const Condition& condition) {
 }
 
 btkFSList& btkFSList::operator-=(const btkFSList& other) {
+  takeStatusOf(other);
   std::map<std::u16string, uint32_t> counts;
   for (const auto& entry : other.entries_) counts[entry->WC()]++;
   removeWhere([&](const btkFSEntryInfo& entry) {

@@ -55,7 +55,10 @@ class btkFSList : public btkObject {
   void RemoveIf(FilterObj& filter);
   void KeepIf(FilterObj& filter);
   void KeepMatching(const char* pattern);  // compares the whole path
-  void Clear() { entries_.RemoveAll(); }
+  void Clear() {
+    entries_.RemoveAll();
+    ClearStatus();
+  }
 
   uint32_t GetCount() const { return entries_.Count(); }
   btkFSEntryInfo* GetAt(uint32_t index) const { return entries_[index].get(); }
@@ -80,6 +83,10 @@ class btkFSList : public btkObject {
   void removeWhere(const Condition& condition);
   void append(const btkFSEntryInfo& entry);
   void addContents(const btkFSEntry& folder, const char* pattern);
+  // If `other` is incomplete, this list is, too, because it is made from `other`.
+  void takeStatusOf(const btkFSList& other) {
+    if (other.HasStatus()) SetStatus(other.GetStatus());
+  }
 
   btkXArray<std::unique_ptr<btkFSEntryInfo>> entries_;
 };

@@ -322,6 +322,8 @@ TEST(EntryList, OfAFolderThatCantBeReadIsNotWhole) {
   EXPECT_FALSE(files.CopyAll(at(folder.path + "copy")));
   EXPECT_TRUE(btkFSList(files).HasStatus());
   EXPECT_FALSE(btkFSList(at(folder.path + "none"), "*").HasStatus());
+  files = at(folder.path + "copy");
+  EXPECT_FALSE(files.HasStatus()) << "the new contents are whole";
   chmod((folder.path + "locked").c_str(), 0700);
 }
 

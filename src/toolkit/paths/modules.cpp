@@ -8,6 +8,7 @@
 #include "toolkit/core/context.h"
 #include "toolkit/core/folders.h"
 #include "toolkit/paths/entry.h"
+#include "toolkit/sandbox/processes.h"
 
 // ---- Loading
 
@@ -61,7 +62,7 @@ btkStatus findFileOf(const void* address, std::u16string* path) {
 btkStatus findProgram(win::Handle process, std::u16string* path) {
   if (process == win::NO_HANDLE) return BTK_E_INVALID_ARG;
   if (process == win::THIS_PROCESS) return findFile(win::NO_MODULE, path);
-  const std::string image = win::GetProcessImage(process);
+  const std::string image = btkSbProcessText("GetProcessImage", process, win::GetProcessImage);
   if (image.empty()) return btk_map_win32_error();
   *path = plat::ToUtf16(image);
   return BTK_E_OK;

@@ -54,6 +54,7 @@ class btkFSParser {
       path.parts_ = parser.parts_;
       path.flags_ = parser.flags_;
       path.wide_ = std::move(parser.out_);
+      path.narrow_ = plat::ToUtf8(path.wide_);
     }
     *result = std::move(path);
     return true;
@@ -208,11 +209,6 @@ bool btkFSString::assign(const btkAnyText& text) {
 bool btkFSString::Set(const btkAnyText& text) {
   if (text.is<char>()) return btkFSParser::parse(plat::ToUtf16(text.as<char>()), this);
   return btkFSParser::parse(text.as<char16_t>(), this);
-}
-
-const char* btkFSString::MB() const {
-  if (narrow_.empty()) narrow_ = plat::ToUtf8(wide_);
-  return narrow_.c_str();
 }
 
 bool btkFSString::AppendName(const char* name) {

@@ -50,7 +50,7 @@ class btkFSString {
   void Clear() { *this = btkFSString(); }
 
   const char16_t* WC() const { return wide_.c_str(); }
-  const char* MB() const;  // valid until the path changes
+  const char* MB() const { return narrow_.c_str(); }  // both are valid until the path changes
   operator btkAnyText() const { return {WC(), wide_.size()}; }
   btkString GetMB() const { return MB(); }
   btkWString GetWC() const { return WC(); }
@@ -84,7 +84,7 @@ class btkFSString {
   bool join(std::u16string_view other, bool separate);
 
   std::u16string wide_;
-  mutable std::string narrow_;  // made when it is first needed
+  std::string narrow_;  // the same text in UTF-8
   btkFSParts parts_;
   uint32_t flags_ = 0;
 };

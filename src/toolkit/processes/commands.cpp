@@ -168,12 +168,12 @@ int32_t btk_run_via_temp_batch(const char* command, int32_t* code) {
 
 int32_t btk_run_detached(const char* command, bool byShell, bool inTemp) {
   const std::string folder = inTemp ? plat::TempFolder() : "";
-  return startLine(command, byShell, {.folder = folder.c_str(), .ownGroup = true}, nullptr);
+  return startLine(command, byShell, {.folder = folder.c_str(), .group = btkGroup::Own}, nullptr);
 }
 
 win::Handle btk_run_detached_handle(const char* command, bool byShell) {
   win::Handle process = win::NO_HANDLE;
-  startLine(command, byShell, {.ownGroup = true}, &process);
+  startLine(command, byShell, {.group = btkGroup::Own}, &process);
   return process;
 }
 
@@ -195,7 +195,7 @@ int32_t zem_run_command(const char* command, int32_t mode, int32_t* status) {
   if (mode == BTK_COMMAND_BACKGROUND) {
     result = btk_run_detached(command, true, false) ? 0 : -1;
   } else if (mode != BTK_COMMAND_APPLICATION || !uit_system_call(line.c_str(), &result)) {
-    result = win::system(line.c_str());
+    result = btk_system(line.c_str());
   }
   if (result < 0) result = -1;
   if (status) *status = result;
@@ -264,7 +264,7 @@ int32_t zem_spawn_for_version_check(const char* program, const char* const* argu
 
   const Hooks hooks;
   win::Handle process = win::NO_HANDLE;
-  if (!btkStartWords(words, {.ownGroup = true}, &process, nullptr)) {
+  if (!btkStartWords(words, {.group = btkGroup::OwnUnlessAtTerminal}, &process, nullptr)) {
     fprintf(stderr, "zem_spawn_for_version_check() : SPAWN FAILED: %s\n",
             win::ErrorText(win::GetLastError()).c_str());
     return -1;
@@ -323,7 +323,7 @@ void btk_expand_percent_variables(const char* text, btkString* result) {
     const char* end = strchr(start + 1, '%');
     if (!end) break;
     const std::string name(start + 1, end);
-    const char* value = win::getenv(name.c_str());
+    const char* value = btk_getenv(name.c_str());
     expanded.append(text, start).append(value ? value : "%" + name + "%");
     text = end + 1;
   }

@@ -10,6 +10,7 @@
 #include "platform/win/texts.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/paths/path_string.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/unicode/compare.h"
 
 namespace {
@@ -218,8 +219,8 @@ bool unset(const Unit* name, Block<Unit>* block) {
   return replace(block, splice<Unit>(*block, index, old.data(), old.size() + 1, {}));
 }
 
-const char* ownValue(const char* name) { return win::getenv(name); }
-const char16_t* ownValue(const char16_t* name) { return win::wgetenv(name); }
+const char* ownValue(const char* name) { return btk_getenv(name); }
+const char16_t* ownValue(const char16_t* name) { return btk_wgetenv(name); }
 
 template <class Unit>
 bool copyVariable(const Unit* name, Block<Unit>* block, Block<Unit> source) {

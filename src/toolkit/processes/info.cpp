@@ -12,10 +12,12 @@
 #include "platform/win/process.h"
 #include "platform/win/texts.h"
 #include "platform/win/thread.h"
-#include "platform/win/wait.h"
+#include "toolkit/locks/win_handle.h"
 #include "toolkit/memory/alloc.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/system_calls.h"
+#include "toolkit/sandbox/controller.h"
+#include "toolkit/sandbox/processes.h"
 #include "toolkit/unicode/compare.h"
 
 using win::Handle;
@@ -30,9 +32,16 @@ btkStatus openStatus() {
 // ---- Command lines and folders
 
 std::string commandLineOf(Handle process) {
-  std::string line = btkCommandLineOf(win::GetProcessArguments(process));
-  line.erase(line.find_last_not_of(' ') + 1);
-  return line;
+  const auto ask = [](Handle asked) {
+    std::string line = btkCommandLineOf(win::GetProcessArguments(asked));
+    line.erase(line.find_last_not_of(' ') + 1);
+    return line;
+  };
+  return btkSbProcessText("GetProcessArguments", process, ask);
+}
+
+std::string folderOf(Handle process) {
+  return btkSbProcessText("GetProcessFolder", process, win::GetProcessFolder);
 }
 
 // Copies a text about a process to the caller's buffer. Such a text is never empty in reality, so
@@ -62,7 +71,36 @@ btkStatus answer(Handle process, const std::string& narrow, String* text) {
 
 // ---- Finding
 
-btkStatus answerIds(const std::vector<uint32_t>& found, uint32_t** ids, uint32_t* count) {
+using Ids = std::vector<uint32_t>;
+
+// Collects the ids of those processes for which `isWanted` returns true. In a replay they come from
+// the recording. Returns false after setting the last error if the system doesn't list processes.
+bool findIds(Ids* found, const std::function<bool(const win::ProcessEntry&)>& isWanted) {
+  bool isListed = false;
+  const auto find = [&] {
+    std::vector<win::ProcessEntry> all;
+    isListed = win::ListProcesses(&all);
+    for (const win::ProcessEntry& entry : all) {
+      if (isWanted(entry)) found->push_back(entry.id);
+    }
+  };
+  btkSbCall("find_processes", find, [&](btkSbRecord& record) {
+    record.tag(isListed);
+    record.errors();
+    auto count = static_cast<uint32_t>(found->size());
+    record.number(count);
+    for (uint32_t i = 0; i < count && record.isRight(); i++) {
+      if (record.isReading()) found->push_back(0);
+      record.number((*found)[i]);
+    }
+  });
+  return isListed;
+}
+
+btkStatus answerIds(uint32_t** ids, uint32_t* count,
+                    const std::function<bool(const win::ProcessEntry&)>& isWanted) {
+  Ids found;
+  if (!findIds(&found, isWanted)) return BTK_E_ERROR;
   if (found.empty()) return BTK_E_OK;
   *ids = static_cast<uint32_t*>(btk_malloc(found.size() * sizeof(uint32_t)));
   if (!*ids) return BTK_E_NO_MEMORY;
@@ -83,16 +121,16 @@ std::filesystem::path pathOf(const std::string& name) {
 btkStatus findProcesses(uint32_t** ids, uint32_t* count,
                         const std::function<std::string(Handle)>& nameOf,
                         const std::function<bool(const std::filesystem::path&)>& isWanted) {
-  std::vector<uint32_t> found;
-  for (const win::ProcessEntry& entry : win::ListProcesses()) {
+  return answerIds(ids, count, [&](const win::ProcessEntry& entry) {
     const Handle process = win::OpenProcess(entry.id);
-    if (process == win::NO_HANDLE) continue;
+    if (process == win::NO_HANDLE) return false;
     const std::string name = nameOf(process);
     win::CloseHandle(process);
-    if (!name.empty() && isWanted(plat::LinuxPath(name))) found.push_back(entry.id);
-  }
-  return answerIds(found, ids, count);
+    return !name.empty() && isWanted(plat::LinuxPath(name));
+  });
 }
+
+bool isAny(const win::ProcessEntry&) { return true; }
 
 bool clearIds(uint32_t** ids, uint32_t* count) {
   if (!ids || !count) return false;
@@ -128,13 +166,11 @@ btkStatus findByFolder(uint32_t** ids, uint32_t* count, const std::string& name,
 
 btkStatus btk_process_open(Handle* process, uint32_t id, uint32_t) {
   if (!process || id == 0) return BTK_E_INVALID_ARG;
-  *process = win::OpenProcess(id);
-  return *process == win::NO_HANDLE ? openStatus() : BTK_E_OK;
+  return Process_Open(process, id) ? BTK_E_OK : openStatus();
 }
 
 bool btk_process_is_running(Handle process) {
-  return process == win::THIS_PROCESS ||
-         win::WaitForSingleObject(process, 0) == win::WAIT_TIMED_OUT;
+  return process == win::THIS_PROCESS || btk_event_timedwait(process, 0) == BTK_E_TIMEDOUT;
 }
 bool btk_process_is_defunct(Handle process) { return Process_CheckZombie(process); }
 bool btk_process_is_active(Handle process) {
@@ -143,10 +179,17 @@ bool btk_process_is_active(Handle process) {
 bool btk_process_has_ended(Handle process) { return Process_HasExited(process); }
 
 bool btk_process_get_creation_time(Handle process, uint64_t* time) {
-  win::FileTime start;
-  if (!time || !win::GetProcessStart(process, &start)) return false;
-  *time = uint64_t{start.high} << 32 | start.low;
-  return true;
+  if (!time) return false;
+  bool isKnown = false;
+  win::FileTime start = {};
+  btkSbCall(
+      "GetProcessTimes", [&] { isKnown = win::GetProcessStart(process, &start); },
+      [&](btkSbRecord& record) {
+        record.tag(isKnown);
+        record.block(&start, sizeof(start));
+      });
+  if (isKnown) *time = uint64_t{start.high} << 32 | start.low;
+  return isKnown;
 }
 
 btkStatus btk_process_is_same(uint32_t id, uint64_t creationTime) {
@@ -156,7 +199,7 @@ btkStatus btk_process_is_same(uint32_t id, uint64_t creationTime) {
   uint64_t time;
   const bool isSame = btk_process_is_active(process) &&
                       btk_process_get_creation_time(process, &time) && time == creationTime;
-  win::CloseHandle(process);
+  Process_Close(process);
   return isSame ? BTK_E_OK : BTK_E_PROCESS_NOT_FOUND;
 }
 
@@ -169,10 +212,10 @@ btkStatus btk_process_get_cmdline_w(Handle process, char16_t* line, size_t room,
   return answer(process, commandLineOf(process), line, room, length);
 }
 btkStatus btk_process_get_curdir(Handle process, char* folder, size_t room, size_t* length) {
-  return answer(process, win::GetProcessFolder(process), folder, room, length);
+  return answer(process, folderOf(process), folder, room, length);
 }
 btkStatus btk_process_get_curdir_w(Handle process, char16_t* folder, size_t room, size_t* length) {
-  return answer(process, win::GetProcessFolder(process), folder, room, length);
+  return answer(process, folderOf(process), folder, room, length);
 }
 
 btkStatus btk_process_get_cmdline_str(Handle process, btkString* line) {
@@ -182,27 +225,25 @@ btkStatus btk_process_get_cmdline_wstr(Handle process, btkWString* line) {
   return answer(process, commandLineOf(process), line);
 }
 btkStatus btk_process_get_curdir_str(Handle process, btkString* folder) {
-  return answer(process, win::GetProcessFolder(process), folder);
+  return answer(process, folderOf(process), folder);
 }
 btkStatus btk_process_get_curdir_wstr(Handle process, btkWString* folder) {
-  return answer(process, win::GetProcessFolder(process), folder);
+  return answer(process, folderOf(process), folder);
 }
 
 // ---- Finding processes
 
 btkStatus btk_process_list_ids(uint32_t** ids, uint32_t* count) {
   if (!clearIds(ids, count)) return BTK_E_INVALID_ARG;
-  std::vector<uint32_t> found;
-  for (const win::ProcessEntry& entry : win::ListProcesses()) found.push_back(entry.id);
-  return answerIds(found, ids, count);
+  return answerIds(ids, count, isAny);
 }
 
 int32_t btk_process_enum_ids(uint32_t* ids, int32_t room) {
   if (!ids || room < 1) return -1;
-  int32_t count = 0;
-  for (const win::ProcessEntry& entry : win::ListProcesses()) {
-    if (count < room) ids[count++] = entry.id;
-  }
+  Ids found;
+  if (!findIds(&found, isAny)) return -1;
+  const int32_t count = std::min(room, static_cast<int32_t>(found.size()));
+  std::copy_n(found.begin(), count, ids);
   return count;
 }
 
@@ -227,13 +268,11 @@ btkStatus btk_process_find_by_curdir_w(uint32_t** ids, uint32_t* count, const ch
 }
 
 uint32_t btk_process_find_child(const char* program, uint32_t parent) {
-  for (const win::ProcessEntry& entry : win::ListProcesses()) {
-    if (entry.parent != parent) continue;
+  Ids found;
+  findIds(&found, [&](const win::ProcessEntry& entry) {
     const std::string withEnding = entry.program + ".exe";  // callers may use the name with ".exe"
-    if (ustr_casecmp_u8(entry.program.c_str(), program) == 0 ||
-        ustr_casecmp_u8(withEnding.c_str(), program) == 0) {
-      return entry.id;
-    }
-  }
-  return 0;
+    return entry.parent == parent && (ustr_casecmp_u8(entry.program.c_str(), program) == 0 ||
+                                      ustr_casecmp_u8(withEnding.c_str(), program) == 0);
+  });
+  return found.empty() ? 0 : found[0];
 }

@@ -23,6 +23,7 @@
 #include "toolkit/processes/command_line.h"
 #include "toolkit/processes/start.h"
 #include "toolkit/runtime/process_functions.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/sandbox/controller.h"
 #include "toolkit/services/signals.h"
 
@@ -69,7 +70,8 @@ int32_t Process_State(Handle process) {
 bool Process_Create(Handle* process, uint32_t* id, const char* command, const char* folder,
                     Handle input, Handle output, Handle errors, uint32_t flags) {
   if (!command) return false;
-  btkStart start = {.folder = folder, .ownGroup = (flags & BTK_PROCESS_GROUP) != 0};
+  btkStart start = {.folder = folder,
+                    .group = flags & BTK_PROCESS_GROUP ? btkGroup::Own : btkGroup::Ours};
   if (!(flags & BTK_PROCESS_NO_HANDLES)) start.streams = {true, input, output, errors};
   return btkStartLine(command, flags & BTK_PROCESS_SHELL, start, process, id);
 }
@@ -127,7 +129,7 @@ void Process_InstallStopHandler(void (*handler)(int32_t signal)) {
 }
 
 bool Process_PutEnv(const char* name, const char* value) {
-  return win::putenv((std::string(name) + "=" + value).c_str()) == 0;
+  return btk_putenv((std::string(name) + "=" + value).c_str()) == 0;
 }
 
 // ---- Pipes and streams

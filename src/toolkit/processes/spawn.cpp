@@ -47,7 +47,7 @@ btkStart startOf(const Child& child) {
   return {
       .environment = child.hasEnvironment ? &child.environment : nullptr,
       .folder = child.folder.c_str(),
-      .ownGroup = !(child.flags & BTK_SPAWN_SAME_GROUP),
+      .group = child.flags & BTK_SPAWN_SAME_GROUP ? btkGroup::Ours : btkGroup::OwnUnlessAtTerminal,
       .streams = {true, given(BTK_SPAWN_INPUT, child.input), given(BTK_SPAWN_OUTPUT, child.output),
                   given(BTK_SPAWN_ERRORS, child.errors)}};
 }

@@ -24,7 +24,7 @@ enum btkSpawnFlag : uint32_t {
   BTK_SPAWN_CONSOLE = 1,  // checks BTK_SPAWN_CONSOLE_MODE, but has no other effect here
   BTK_SPAWN_SHELL = 2,    // the shell runs the command line, or the program with its arguments
   // The child belongs to the same process group as this process. Without this flag, an interrupt
-  // from the keyboard doesn't reach it.
+  // from the keyboard doesn't reach it, unless its standard input is a terminal.
   BTK_SPAWN_SAME_GROUP = 4,
   BTK_SPAWN_NO_HANDLES = 0x10,  // has no effect: a child gets only its three standard streams
   // The argument `input` becomes the standard input of the child. The next two flags do the same

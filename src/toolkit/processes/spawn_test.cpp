@@ -1,5 +1,6 @@
 #include "toolkit/processes/spawn.h"
 
+#include <pty.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -117,6 +118,23 @@ TEST(Spawn, ManyLeaveNothing) {
   }
   EXPECT_FALSE(hasZombies());
   EXPECT_EQ(openDescriptors(), before);
+}
+
+// The system stops a program that reads from the terminal, unless it belongs to the process group in
+// the foreground.
+TEST(Spawn, AProgramMayReadFromTheTerminal) {
+  int terminal = -1;
+  const pid_t user = forkpty(&terminal, nullptr, nullptr, nullptr);
+  if (user == 0) {
+    Handle process = win::NO_HANDLE;
+    btk_process_spawn(&process, nullptr, "sh -c \"read answer\"", nullptr, nullptr, {}, {}, {}, 0);
+    _exit(win::WaitForSingleObject(process, 20000) == win::WAIT_DONE ? 0 : 1);
+  }
+  EXPECT_EQ(write(terminal, "yes\n", 4), 4);
+  int status = -1;
+  waitpid(user, &status, 0);
+  EXPECT_EQ(status, 0);
+  close(terminal);
 }
 
 TEST(CommandLine, Normalize) {

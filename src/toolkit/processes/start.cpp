@@ -1,5 +1,7 @@
 #include "toolkit/processes/start.h"
 
+#include <unistd.h>
+
 #include "platform/win/crt.h"
 #include "platform/win/handle.h"
 #include "toolkit/sandbox/controller.h"
@@ -11,7 +13,16 @@ const char* folderOf(const btkStart& start) {
   return start.folder && *start.folder ? start.folder : nullptr;
 }
 
-uint32_t flagsOf(const btkStart& start) { return start.ownGroup ? win::NEW_PROCESS_GROUP : 0; }
+uint32_t flagsOf(const btkStart& start) {
+  const win::Handle input = start.streams.input;
+  const auto isAtTerminal = [&] {
+    const bool isGiven = start.streams.hasStreams && input != win::INVALID_HANDLE;
+    return isatty(isGiven ? win::DescriptorOf(input) : STDIN_FILENO) == 1;
+  };
+  const bool isOwn = start.group == btkGroup::Own ||
+                     (start.group == btkGroup::OwnUnlessAtTerminal && !isAtTerminal());
+  return isOwn ? win::NEW_PROCESS_GROUP : 0;
+}
 
 // Starts a program by calling `start`, and returns whether that succeeded. When a recorded run is
 // replayed, no program is started: the result and the process id come from the recording.

@@ -6,10 +6,17 @@
 
 #include "platform/win/process.h"
 
+// The process group of a new program.
+enum class btkGroup : uint8_t {
+  Ours,  // that of this process, so an interrupt from the keyboard reaches the program, too
+  Own,   // a new one; the system stops the program if it reads from the terminal
+  OwnUnlessAtTerminal,  // like Own, but like Ours if the program's standard input is a terminal
+};
+
 struct btkStart {
   const std::vector<std::string>* environment = nullptr;  // null: the environment of this process
   const char* folder = nullptr;                           // null or "": the folder of this process
-  bool ownGroup = false;
+  btkGroup group = btkGroup::Ours;
   win::StartupInfo streams = {};
 };
 

@@ -1,6 +1,7 @@
 #include "toolkit/sandbox/processes.h"
 
 #include "platform/win/handle.h"
+#include "platform/win/process.h"
 #include "toolkit/sandbox/recording.h"
 
 using win::Handle;
@@ -97,6 +98,33 @@ uint32_t getCurrentId() {
 }
 
 }  // namespace
+
+bool btkSbTerminateProcess(Handle process, uint32_t code) {
+  return recorded("TerminateProcess", [=] { return win::TerminateProcess(process, code); });
+}
+
+bool btkSbGetExitCodeProcess(Handle process, uint32_t* code) {
+  bool result = false;
+  btkSbCall(
+      "GetExitCodeProcess", [&] { result = win::GetExitCodeProcess(process, code); },
+      [&](btkSbRecord& record) {
+        record.tag(result);
+        record.number(*code);
+        record.errors();
+      });
+  return result;
+}
+
+std::string btkSbProcessText(const char* call, Handle process, std::string (*ask)(Handle process)) {
+  std::string text;
+  btkSbCall(
+      call, [&] { text = ask(process); },
+      [&](btkSbRecord& record) {
+        record.text(text);
+        record.errors();
+      });
+  return text;
+}
 
 const btkProcessFunctions btkSbProcessFunctions = {
     .kill = kill,

@@ -1,7 +1,10 @@
 // Records and replays whole programs, and tests where a replay stops.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <thread>
@@ -10,7 +13,10 @@
 #include "toolkit/locks/crit_sec.h"
 #include "toolkit/locks/rwlock.h"
 #include "toolkit/locks/win_handle.h"
+#include "toolkit/processes/commands.h"
+#include "toolkit/processes/info.h"
 #include "toolkit/processes/primitives.h"
+#include "toolkit/processes/records.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/sandbox/controller.h"
 #include "toolkit/sandbox/replay_test.h"
@@ -141,6 +147,73 @@ TEST(Recording, AReplayHearsOfAChildThatItDoesntStart) {
     return all + std::to_string(code);
   };
   expectSameReplay({{"child", run}}, [&] { std::filesystem::remove(script); });
+}
+
+TEST(Recording, AReplayTouchesNoProcessOfToday) {
+  const TestFolder folder;
+  const std::string file = folder.write("file", "");
+  const auto startVictim = [] {
+    const pid_t child = fork();
+    if (child == 0) {
+      while (true) pause();
+    }
+    return static_cast<uint32_t>(child);
+  };
+  uint32_t victims[] = {startVictim(), startVictim()};
+  const std::vector<ReplayedCall> calls = {
+      {"command",
+       [&] {
+         return std::to_string(zem_run_command(("rm " + file).c_str(), BTK_COMMAND_WAIT, nullptr));
+       }},
+      {"child by its number",
+       [] {
+         uint32_t id = 0, code = 0;
+         Process_Create(nullptr, &id, "sh -c \"sleep 0.2; exit 3\"", nullptr, {}, {}, {},
+                        BTK_PROCESS_NO_HANDLES);
+         btkProc* child = zem_open_proc(id);
+         const bool isRunning = child && zem_proc_running(child);
+         if (child) zem_wait_for_subproc(1, &child, &code);
+         zem_free_proc(&child);
+         return std::to_string(isRunning) + std::to_string(code);
+       }},
+      {"process that is ended",
+       [&] {
+         btkProc* victim = zem_open_proc(victims[0]);
+         const bool isEnded = victim && zem_kill_proc(victim);
+         zem_free_proc(&victim);
+         return std::to_string(isEnded) + std::to_string(btkProcess::Kill(victims[1], 1));
+       }},
+      {"list",
+       [] {
+         const uint32_t child = btk_process_find_child("none", Process_GetCurrentId());
+         uint32_t* ids = nullptr;
+         uint32_t count = 0;
+         const btkStatus status = btk_process_list_ids(&ids, &count);
+         btk_process_free_ids(ids);
+         return std::to_string(child) + std::to_string(status) + " " + std::to_string(count);
+       }},
+      {"variable",
+       [] {
+         Process_PutEnv("SET_WHILE_RECORDING", "1");
+         const char* value = btk_getenv("SET_WHILE_RECORDING");
+         return std::string(value ? value : "none") +
+                std::to_string(Process_PutEnv("SET_WHILE_RECORDING", ""));
+       }},
+  };
+  expectSameReplay(calls, [&] {
+    folder.write("file", "");
+    for (uint32_t& victim : victims) {
+      waitpid(static_cast<pid_t>(victim), nullptr, 0);
+      victim = startVictim();
+    }
+  });
+  EXPECT_TRUE(std::filesystem::exists(file));
+  for (const uint32_t victim : victims) {
+    const auto id = static_cast<pid_t>(victim);
+    EXPECT_EQ(waitpid(id, nullptr, WNOHANG), 0) << "still running";
+    kill(id, SIGKILL);
+    waitpid(id, nullptr, 0);
+  }
 }
 
 // The event file and the file with the data must have exactly these bytes.

@@ -4,13 +4,13 @@
 #include <cstdio>
 #include <mutex>
 
-#include "platform/win/process.h"
 #include "platform/win/thread.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/exit.h"
 #include "toolkit/runtime/streams.h"
+#include "toolkit/sandbox/processes.h"
 
 namespace {
 
@@ -254,8 +254,8 @@ btkSignalStatus sig_send_low(win::Handle target, int32_t signal) {
   if (target == win::NO_HANDLE) return BTK_SIGNAL_BAD_ARGUMENT;
   if (signal != SIGTERM && signal != kNoSignal) return BTK_SIGNAL_MISSING;
   const uint32_t code = ~0u;
-  const bool isEnded = win::GetProcessId(target) != 0 ? win::TerminateProcess(target, code)
-                                                      : win::TerminateThread(target, code);
+  const bool isEnded = win::GetThreadId(target) != 0 ? win::TerminateThread(target, code)
+                                                     : btkSbTerminateProcess(target, code);
   return isEnded ? BTK_SIGNAL_RAISED : BTK_SIGNAL_FAILED;
 }
 

@@ -6,6 +6,7 @@
 
 #include "platform/win/error.h"
 #include "platform/win/files.h"
+#include "platform/win/thread.h"
 #include "toolkit/runtime/table.h"
 
 namespace {
@@ -74,6 +75,7 @@ bool btkFileBuf::opened(win::Handle file, uint32_t mode) {
 
 bool btkFileBuf::Close() {
   if (file_ == win::INVALID_HANDLE) return true;
+  const win::Unendable unendable;
   const bool isWritten = settle();
   return btk_CloseHandle(Detach()) && isWritten;
 }

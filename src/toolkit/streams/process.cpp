@@ -5,9 +5,11 @@
 
 #include "platform/win/files.h"
 #include "platform/win/process.h"
+#include "platform/win/thread.h"
 #include "toolkit/paths/file_operations.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/sandbox/controller.h"
+#include "toolkit/sandbox/processes.h"
 #include "toolkit/streams/file.h"
 
 btkProcess::DefaultStream btkProcess::StdStream;
@@ -159,6 +161,7 @@ int32_t btkProcess::Detach() {
 }
 
 void btkProcess::Close() {
+  const win::Unendable unendable;
   if (isAttached_) Detach();
 }
 
@@ -175,7 +178,8 @@ btkProcess::State btkProcess::GetState(uint32_t id) {
 }
 
 int32_t btkProcess::GetImageFileName(btkWString* name) const {
-  *name = isAttached_ ? win::GetProcessImage(handle_).c_str() : "";
+  *name =
+      isAttached_ ? btkSbProcessText("GetProcessImage", handle_, win::GetProcessImage).c_str() : "";
   return name->IsEmpty() ? 1 : 0;
 }
 
@@ -196,7 +200,7 @@ bool btkProcess::Wait(const btkTimeVal& timeOut) const {
 
 bool btkProcess::WaitNormalExit() const {
   uint32_t code = 0;
-  return Wait(btkTimeVal::Infinite()) && win::GetExitCodeProcess(handle_, &code) &&
+  return Wait(btkTimeVal::Infinite()) && btkSbGetExitCodeProcess(handle_, &code) &&
          code < kFirstAbnormalCode;
 }
 
@@ -212,9 +216,9 @@ bool btkProcess::Terminate() {
 }
 
 bool btkProcess::Kill(uint32_t id, uint32_t code) {
-  const win::Handle process = win::OpenProcess(id);
-  if (process == win::NO_HANDLE) return true;
-  const bool isKilled = win::TerminateProcess(process, code);
+  win::Handle process;
+  if (!Process_Open(&process, id)) return true;
+  const bool isKilled = btkSbTerminateProcess(process, code);
   Process_Close(process);
   return !isKilled;
 }

@@ -11,8 +11,9 @@
 // (local.h), and its entries in the toolkit's records. An uncaught exception or a crash ends the
 // process, unless hooks (core/hooks.h) decide otherwise.
 //
-// Kill only sends a request: the thread ends when it waits the next time. Code with `catch (...)`
-// has to rethrow, so that the thread can end.
+// Kill only sends a request: the thread ends when it next waits, reads or writes. It doesn't end
+// while it waits for a mutex, or while it closes a stream, a process or a server. Code with
+// `catch (...)` has to rethrow, so that the thread can end.
 //
 // After a fork, the child treats the runs of all other threads as killed.
 #pragma once

@@ -21,6 +21,7 @@ struct btkTraceChannel {
   void operator<<(const T& value) {
     const thrLocker lock = btkTraceLock();
     text << value;
+    text.clear();  // after a null text, the stream would refuse all others
   }
   void Flush();
 

@@ -61,8 +61,9 @@ int32_t pfu_create_process(char* command, Handle input, Handle output, Handle er
   const auto orOwn = [](Handle handle) {
     return handle == NO_HANDLE ? win::INVALID_HANDLE : handle;
   };
-  const btkStart start = {.ownGroup = !(flags & PFU_ATTACHED),
-                          .streams = {true, orOwn(input), orOwn(output), orOwn(errors)}};
+  const btkStart start = {
+      .group = flags & PFU_ATTACHED ? btkGroup::Ours : btkGroup::OwnUnlessAtTerminal,
+      .streams = {true, orOwn(input), orOwn(output), orOwn(errors)}};
   btkProc child = {BTK_PROC_PROCESS, 0, NO_HANDLE};
   if (!btkStartLine(str_trim_line(command), false, start, &child.handle, &child.id)) {
     return pfu_status_from_errno();

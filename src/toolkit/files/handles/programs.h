@@ -15,7 +15,8 @@ int32_t pfu_pipe(int32_t writeMode, int32_t readMode, int32_t writeBuffer, int32
                  PF_File_Ptr** writeEnd, PF_File_Ptr** readEnd);
 
 // A flag for starting a child program: it belongs to the terminal of this process, so an interrupt
-// at the terminal ends it, too. Without the flag, the child gets a process group of its own.
+// at the terminal ends it, too. Without the flag, the child gets a process group of its own, unless
+// its standard input is a terminal.
 inline constexpr uint32_t PFU_ATTACHED = 2;
 
 // Starts a program. Only the first line of `command` is used; platform/win/process.h tells how it
