@@ -115,9 +115,9 @@ class ThrowableProxies : public cipProxyFactory {
 TEST(proxies, StandForExceptions) {
   const xrchandle<xthrowable> exception = xnew<cipXNull>();
   ThrowableProxies factory;
-  xthrowable::rtti().setProperty(kProxyFactory, static_cast<cipProxyFactory*>(&factory));
+  cipXException::rtti().setProperty(kProxyFactory, static_cast<cipProxyFactory*>(&factory));
   xrchandle<xthrowable> thrown = cipWrapForward(exception);
-  xthrowable::rtti().setProperty(kProxyFactory, nullptr);
+  cipXException::rtti().setProperty(kProxyFactory, nullptr);
   EXPECT_EQ(cipUnwrapForward(thrown), exception);
   const auto proxy = cipfwdproxyBase::narrow(thrown);
   thrown.release();

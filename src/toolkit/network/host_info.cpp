@@ -286,9 +286,9 @@ bool btk_fs_entry_url(const btkFSEntry& entry, btkString* url, bool hasSlash, un
 bool btk_split_net_path(const char* text, btkString* host, int* port, btkString* path) {
   if (!text || text[0] != '/') return false;
   if (text[1] != '/') {
+    *path = text;  // first, because `text` may be the text of `host`
     *host = "localhost";
     *port = -1;
-    *path = text;
     return true;
   }
   char name[254];

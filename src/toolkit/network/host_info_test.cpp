@@ -44,6 +44,10 @@ TEST(HostInfo, SplitsNetworkPaths) {
     EXPECT_EQ(port, each.port);
     EXPECT_STREQ(path, each.path);
   }
+  btkString place = "/projects/wheel/spoke.prt", path;
+  int port = 0;
+  EXPECT_TRUE(btk_split_net_path(place, &place, &port, &path)) << "in place";
+  EXPECT_STREQ(path, "/projects/wheel/spoke.prt");
   btkString first, rest;
   EXPECT_TRUE(btk_split_host_rest("a:b:c", &first, &rest));
   EXPECT_STREQ(first, "a");

@@ -354,11 +354,12 @@ void btkFileStream::Attach(btkFileBuf* buffer, btkIOSerializer* serializer) {
 }
 
 bool btkFileStream::Open(const char* name, uint32_t mode, btkIOSerializer* serializer) {
+  const btkString file = name;  // a copy, because `name` may be that of this stream
   Close();
   if (serializer && serializer->IsBinary()) mode |= BTK_FILE_BINARY;
   auto buffer = CreateFileBuf();
-  if (!buffer->Open(name, mode)) return false;
-  attach(std::move(buffer), name, serializer);
+  if (!buffer->Open(file, mode)) return false;
+  attach(std::move(buffer), file, serializer);
   return Opened();
 }
 

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <fstream>
 #include <random>
+#include <sstream>
 #include <thread>
 
 #include "platform/plat/test_folder.h"
@@ -250,6 +251,19 @@ TEST_F(Files, ATemporaryFileCanBeReadToItsEndAndWritten) {
   stream.SeekPos(0);
   stream >> value;
   EXPECT_EQ(value, 7);
+}
+
+TEST_F(Files, OneThatWasReadToItsEndTakesAnotherStreamAndIsOpenedAgain) {
+  fill("first\n");
+  btkFileStream stream;
+  ASSERT_TRUE(stream.Open(path.c_str(), BTK_FILE_BOTH | BTK_FILE_BINARY));
+  for (btkString line; stream.ReadString(line, '\n');) continue;
+  std::stringbuf rest("second\n");
+  btkIStream from;
+  from.Attach(&rest, btkAsciiSerializer::Instance());
+  stream << from;
+  EXPECT_TRUE(stream.OpenRead(stream.Name()));
+  EXPECT_EQ(content(), "first\nsecond\n");
 }
 
 TEST_F(Files, RangesExclude) {

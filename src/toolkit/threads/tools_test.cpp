@@ -101,7 +101,7 @@ TEST(Trace, TextsGoOutInOnePiece) {
   stream.Flush();
   EXPECT_EQ(log, "[x-120.51ff][]");
   btk_trace_set_channel(2, nullptr);
-  stream << "more";
+  stream << static_cast<const char*>(nullptr) << "more";
   stream.Flush();
   EXPECT_EQ(log, "[x-120.51ff][][more]");
   btk_trace_set_channel(2, sink);  // a channel that was switched off remains off after the shutdown
