@@ -130,7 +130,8 @@ FILE* popen(const char* command, const char* mode) {
   const bool reads = narrowOf(mode).starts_with('r');
   plat::Child child;
   if (!plat::Start({"/bin/sh", "-c", narrowOf(command)},
-                   reads ? plat::CHILD_OUTPUT : plat::CHILD_INPUT, &child, {.ownGroup = false})) {
+                   reads ? plat::CHILD_OUTPUT : plat::CHILD_INPUT, &child,
+                   {.ownGroup = false, .keepsStatus = true})) {
     return nullptr;
   }
   FILE* stream = reads ? ::fdopen(child.output, "r") : streamTo(child.input);
@@ -160,7 +161,9 @@ int pclose(FILE* stream) {
     commands().running.erase(known);
   }
   ::fclose(stream);
+  child.input = child.output = -1;  // closed together with the stream
   const int status = plat::Wait(child, -1);
+  plat::ClosePipes(&child);
   return status == plat::STATUS_LOST ? -1 : status;
 }
 

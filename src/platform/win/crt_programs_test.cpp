@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -94,6 +95,13 @@ TEST_F(Programs, Commands) {
   EXPECT_EQ(win::pclose(stream), 0);
   EXPECT_EQ(folder.read("out"), "text");
   EXPECT_EQ(win::pclose(stdout), -1);
+}
+
+TEST_F(Programs, TheHostTakesNoStatusOfACommand) {
+  const auto before = signal(SIGCHLD, SIG_IGN);
+  EXPECT_EQ(win::system("exit 3"), 3);
+  EXPECT_EQ(win::pclose(win::popen("exit 4", "r")), 4);
+  signal(SIGCHLD, before);
 }
 
 // Writing to a command that has ended raises a signal, which would end the host.

@@ -120,8 +120,8 @@ TEST(Spawn, ManyLeaveNothing) {
   EXPECT_EQ(openDescriptors(), before);
 }
 
-// The system stops a program that reads from the terminal, unless it belongs to the process group in
-// the foreground.
+// The system stops a program that reads from the terminal, unless it belongs to the process group
+// in the foreground.
 TEST(Spawn, AProgramMayReadFromTheTerminal) {
   int terminal = -1;
   const pid_t user = forkpty(&terminal, nullptr, nullptr, nullptr);

@@ -8,11 +8,11 @@
 
 extern const btkProcessFunctions btkSbProcessFunctions;
 
-// These functions do the same as those of platform/win, for a process that was opened with
-// Process_Open or started with Process_Create.
+// End a process and get its exit code, like the functions of platform/win without "btkSb" in their
+// names, but recorded.
 bool btkSbTerminateProcess(win::Handle process, uint32_t code);
 bool btkSbGetExitCodeProcess(win::Handle process, uint32_t* code);
-// Returns what `ask` returns for the process, such as win::GetProcessImage. `call` is the name of the
-// call in a recording.
+// Returns a text about a process, which it gets by calling `ask`, for example
+// win::GetProcessImage. `call` is the name of this call in a recording.
 std::string btkSbProcessText(const char* call, win::Handle process,
                              std::string (*ask)(win::Handle process));
