@@ -64,7 +64,9 @@ void btkFSList::addContents(const btkFSEntry& folder, const char* pattern) {
     if (strcmp(name, ".") == 0 || strcmp(name, "..") == 0) continue;
     if (pattern && !btkString(name).MatchPattern(pattern)) continue;
     btkFSString path = folder.Path();
-    if (path.AppendName(name)) append(btkFSEntryInfo(btkFSEntry(path)));
+    if (path.AppendName(name)) {
+      entries_.Append(std::make_unique<btkFSEntryInfo>(btkFSEntry(path)));
+    }
   }
   if (result == BTK_DIR_FAILED) SetStatus(static_cast<int32_t>(win::GetLastError()));
   Dir_Close(&search);
