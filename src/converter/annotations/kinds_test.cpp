@@ -122,30 +122,35 @@ TEST_F(AnnotationKinds, ReferToFacesThatTheirRecipeWrites) {
   EXPECT_THAT(faces, testing::IsSupersetOf(references));
 }
 
-// That includes texts that are turned or that continue a line.
+// That includes texts that are turned or that continue a line, and models in other units.
 TEST_F(AnnotationKinds, AreMirroredWithInheritedModels) {
   recipe(kSettings + std::string("adapter/PlanarNoteAsText=0\n"));
-  model("inner.prt", R"({"planes": {"BASE": {"id": 70}}, "textstyles": {"TURNED": {"angle": 30}},
-    "notes": [{"id": 1, "plane": "BASE", "style": "TURNED", "at": [3, 4, 0], "lines": ["TEXT"]}],
-    "tolerances": [{"id": 1, "type": "position", "rows": [["0.1", "A"]], "plane": "BASE",
-                    "style": "TURNED", "at": [10, 0, 0], "left": "2X"}],
-    "dimensions": [{"id": 1, "plane": "BASE", "value": 20, "ordinate": {"standard": 1},
-                    "at": [30, 20, 0], "witness": [[0, 20, 0], [0, 20, 0]]}]})");
-  model("part.prt", R"({"features": [{"id": 20, "type": 1238, "inherits": "inner.prt",
-    "offset": 1000, "at": [0, 0, 7], "axes": [[-1, 0, 0], [0, 1, 0], [0, 0, 1]]}]})");
-  ASSERT_EQ(convert("inner.prt"), 0) << messages_;
-  const std::vector<Annotation> alone = annotations;
-  ASSERT_EQ(alone.size(), 3);
-  ASSERT_EQ(convert("part.prt"), 0) << messages_;
-  for (const Annotation& before : alone) {
-    SCOPED_TRACE(before.id);
-    const Annotation& after = find("F20_" + before.id);
-    ASSERT_GT(before.lines.size(), 4);
-    ASSERT_EQ(after.lines.size(), before.lines.size());
-    for (size_t i = 0; i < before.lines.size(); i++) {
-      const Place &from = before.lines[i].first, &to = before.lines[i].second;
-      EXPECT_THAT(after.lines[i].first, IsAt(-from[0], from[1], 0.007));
-      EXPECT_THAT(after.lines[i].second, IsAt(-to[0], to[1], 0.007));
+  model("part.prt", R"({"units": "mm", "features": [{"id": 20, "type": 1238,
+    "inherits": "inner.prt", "offset": 1000, "at": [0, 0, 7],
+    "axes": [[-1, 0, 0], [0, 1, 0], [0, 0, 1]]}]})");
+  for (const std::string units : {"mm", "inch"}) {
+    model("inner.prt", R"({"units": ")" + units +
+                           R"(", "planes": {"BASE": {"id": 70}},
+      "textstyles": {"TURNED": {"angle": 30}},
+      "notes": [{"id": 1, "plane": "BASE", "style": "TURNED", "at": [3, 4, 0], "lines": ["TEXT"]}],
+      "tolerances": [{"id": 1, "type": "position", "rows": [["0.1", "A"]], "plane": "BASE",
+                      "style": "TURNED", "at": [10, 0, 0], "left": "2X"}],
+      "dimensions": [{"id": 1, "plane": "BASE", "value": 20, "ordinate": {"standard": 1},
+                      "at": [30, 20, 0], "witness": [[0, 20, 0], [0, 20, 0]]}]})");
+    ASSERT_EQ(convert("inner.prt"), 0) << messages_;
+    const std::vector<Annotation> alone = annotations;
+    ASSERT_EQ(alone.size(), 3);
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    for (const Annotation& before : alone) {
+      SCOPED_TRACE(before.id + " in " + units);
+      const Annotation& after = find("F20_" + before.id);
+      ASSERT_GT(before.lines.size(), 4);
+      ASSERT_EQ(after.lines.size(), before.lines.size());
+      for (size_t i = 0; i < before.lines.size(); i++) {
+        const Place &from = before.lines[i].first, &to = before.lines[i].second;
+        EXPECT_THAT(after.lines[i].first, IsAt(-from[0], from[1], 0.007));
+        EXPECT_THAT(after.lines[i].second, IsAt(-to[0], to[1], 0.007));
+      }
     }
   }
 }

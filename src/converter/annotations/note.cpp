@@ -174,8 +174,8 @@ class NoteConverter {
     }
     if (!isDrawn) {
       writeText();
-    } else if (!hasLeaders_ || dtarnFileHasLeaderRecords(job_)) {
-      dtarnMarkupSetPoint(markup_, position_);
+    } else if (!isOnScreen && (!hasLeaders_ || dtarnFileHasLeaderRecords(job_))) {
+      dtarnMarkupSetPoint(markup_, position_);  // on the screen the drawing has set it
     }
     return true;
   }

@@ -115,20 +115,35 @@ TEST_F(Notes, AreWhereTheHostShowsThem) {
 
 // The leader's point is given in the coordinates of the component that has the face.
 TEST_F(Notes, OfAnAssemblyPointIntoItsComponents) {
-  part(R"("units": "mm")");
+  const struct {
+    const char* name;
+    const char* settings;
+    const char* isLoaded;
+  } cases[] = {
+      {"everything is loaded", "", "true"},
+      {"the sub-assembly isn't loaded", "", "false"},
+      {"one model is loaded at a time", "adapter/conversionMode=2\n", "true"},
+  };
+  part(R"("units": "inch")");
   model("sub.asm", R"({"components": [{"id": 7, "model": "part.prt", "at": [0, 0, 5]}]})");
-  model("top.asm", R"({
-    "components": [{"id": 40, "model": "sub.asm", "at": [100, 0, 0],
-                    "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]}],
-    "planes": {"BASE": {"id": 70}},
-    "notes": [{"id": 1, "plane": "BASE", "at": [0, 0, 0], "lines": ["here"],
-               "leaders": [{"to": "40/7 face 11", "point": [10, 1, 2]}]}]})");
-  ASSERT_EQ(convert("top.asm"), 0) << messages_;
-  const Annotation& note = find("N1");
-  ASSERT_EQ(note.leaders.size(), 1);
-  EXPECT_THAT(note.leaders[0].points, ElementsAre(IsAt(0.099, 0.010, 0.007), IsAt(0, 0, 0)));
-  EXPECT_EQ(note.leaders[0].path, "/40/7");
-  EXPECT_EQ(note.leaders[0].id, "A11");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    recipe(onlyKinds(kKinds) + c.settings);
+    model("top.asm", R"({
+      "components": [{"id": 40, "model": "sub.asm", "at": [100, 0, 0],
+                      "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]], "loaded": )" +
+                         std::string(c.isLoaded) + R"(}],
+      "planes": {"BASE": {"id": 70}},
+      "notes": [{"id": 1, "plane": "BASE", "at": [0, 0, 0], "lines": ["here"],
+                 "leaders": [{"to": "40/7 face 11", "point": [10, 1, 2]}]}]})");
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    const Annotation& note = find("N1");
+    ASSERT_EQ(note.leaders.size(), 1);
+    EXPECT_THAT(note.leaders[0].points,
+                ElementsAre(IsAt(0.1 - 0.0254, 0.254, 0.005 + 0.0508), IsAt(0, 0, 0)));
+    EXPECT_EQ(note.leaders[0].path, "/40/7");
+    EXPECT_EQ(note.leaders[0].id, "A11");
+  }
 }
 
 // In this mode, the models of the components aren't loaded yet when the assembly is converted.

@@ -15,7 +15,6 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dmd/matrix.h"
-#include "geometry/dmd/vec3.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/markup/markup.h"
 #include "structure/dvf/output/output_selection.h"
@@ -66,7 +65,7 @@ bool isShared(const ZemModelitem& item) {
 std::string idOf(const dtarnFile* job, const ZemModelitem& item, const char* letter) {
   const dtarnModel* model = job->model;
   const std::string own = dtarnModelItemId(model, letter, item.id);
-  if (!model->variant || model->mode == DTARN_MODE_MINIMUM || !isShared(item)) return own;
+  if (!model->variant || !item.owner || !isShared(item)) return own;
   int32_t id = item.id;
   for (const dtarnInheritance* at = model->variant; at; at = at->enclosing) {
     const int status = ZemVariantfeatItemidFromInheritidGet(&at->feature, item.type, id, &id);
@@ -106,15 +105,13 @@ std::string pathOf(const dtarnFile* job, ZemSelection selection) {
   return text;
 }
 
-// Gets the item that was selected. If the job keeps only one model in memory (minimum-memory mode),
-// the item's model isn't loaded, so only the id and the type are set. Returns false when the host
-// fails.
+// Gets the item that was selected. If its model isn't loaded, only the id and the type are set.
+// Returns false when the host fails.
 bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
-  if (job->model->mode == DTARN_MODE_MINIMUM) {
-    return ZemSelectionIdTypeGet(selection, &item->id, &item->type) == 0;
-  }
-  const int status = ZemSelectionModelitemGet(selection, item);
-  if (status == 0) return true;
+  const int status = job->model->mode == DTARN_MODE_MINIMUM
+                         ? ZEM_TK_E_NOT_FOUND
+                         : ZemSelectionModelitemGet(selection, item);
+  if (status == 0 || ZemSelectionIdTypeGet(selection, &item->id, &item->type) == 0) return true;
   dpgWarning(2, "Annotation reference - ZemSelectionModelitemGet failed (error %d)\n", status);
   return false;
 }
@@ -237,28 +234,11 @@ void dtarnSelectionLeaveComponent(const dtarnFile* job, ZemSelection selection, 
       dtarnCompPathCompare(&path, &job->model->path) == DTARN_PATH_EQUAL) {
     return;
   }
-  double down[16], up[16];
-  int status = ZemAsmcomppathTrfGet(&path, 0, down);
-  if (status == 0) {
-    if (!dmdMatrixInvert(up, down)) return;
+  double up[16];
+  if (dtarnComponentTransformGet(job, path, up)) {
+    dmdMatrixTransformPoint(point, point, up);
   } else {
-    // The component's model isn't loaded, but the assembly knows where the component is.
-    status = ZemAsmcompInternalTrfGet(&path, up);
-    if (status != 0) {
-      dpgWarning(1, "The place of an item that an annotation points at is unknown (error %d)\n",
-                 status);
-      return;
-    }
-    up[3] = up[7] = up[11] = 0;
-    up[15] = 1;
-    // That placement may lack the scale between their units.
-    const std::optional<double> inner = dtarnComponentUnitGet(job, path);
-    const std::optional<double> outer = dtarnComponentUnitGet(job, {path.owner, {}, 0});
-    for (int row = 0; row < 3 && inner && outer; row++) {
-      double* axis = up + 4 * row;
-      const double length = vec3::length(axis);
-      if (length > 0) vec3::scale(axis, *inner / *outer / length);
-    }
+    dpgWarning(1, "An annotation points at component %d, whose place is unknown\n",
+               path.ids[path.count - 1]);
   }
-  dmdMatrixTransformPoint(point, point, up);
 }

@@ -195,7 +195,12 @@ bool dtarnFileConvertDrawing(dtarnFile* job) {
   const bool bringsModels = job->model->fileType == ZEM_MDL_DRAWING && job->convDrawingModels;
   if (bringsModels) addModels(job);
   if (job->file->outputFlags & DVF_OUTPUT_DRAWING) return writeSheets(job, count);
-  if (!bringsModels) {
+  const dregNode* adapter = job->file->recipe->adapter;
+  const bool areWanted = drcpFileGetInteger(adapter, "outputDrawing", 0);
+  if (areWanted && drcpFileGetInteger(adapter, "outputKStel", 1) <= 0) {
+    dpgWarning(1, "The sheets of %s are left out: without adapter/outputKStel no file shows them\n",
+               job->model->fileName.c_str());
+  } else if (!areWanted && !bringsModels) {
     dpgWarning(1, "The sheets of %s are left out: only adapter/outputDrawing=1 writes them\n",
                job->model->fileName.c_str());
   }

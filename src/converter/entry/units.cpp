@@ -1,5 +1,6 @@
 #include "converter/entry/units.h"
 
+#include <algorithm>
 #include <map>
 #include <span>
 #include <unordered_map>
@@ -13,6 +14,9 @@
 #include "converter/entry/work_folder.h"
 #include "converter/models/model.h"
 #include "foundation/dpg/error.h"
+#include "geometry/dmd/matrix.h"
+#include "geometry/dmd/vec3.h"
+#include "structure/dvf/shapes/coordinates.h"
 #include "structure/dvf/units.h"
 
 namespace {
@@ -63,12 +67,17 @@ bool hasUnitOfMass(ZemUnitsystem system) {
              : ZemUnitsystemUnitGet(system, ZEM_UNIT_MASS, &unit) == 0 && unit;
 }
 
-// Length units of components in metres.
+// What is asked of a component whose model isn't loaded.
+struct UnloadedComponent {
+  std::optional<double> unit;  // its length unit in metres, unless its model can't be loaded
+  dmdMatrix toOwner = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+};
+
 struct ComponentUnits {
-  std::unordered_map<ZemMdl, double> factors;
-  // Units of components that aren't loaded, by the path to the component. There is no value if it
-  // can't be loaded.
-  std::map<std::vector<int32_t>, std::optional<double>> ofUnloaded;
+  std::unordered_map<ZemMdl, double> factors;  // length units in metres
+  // Components that aren't loaded, by the path to them. There is no value if an assembly that
+  // contains one can't be loaded.
+  std::map<std::vector<int32_t>, std::optional<UnloadedComponent>> unloaded;
 };
 
 double unitOf(ZemMdl model) {
@@ -77,24 +86,59 @@ double unitOf(ZemMdl model) {
   return factor;
 }
 
-// Returns the length unit of a component in metres. Its model isn't loaded, for example because the
-// job keeps only one model in memory, so it is loaded for this and then erased again. `ids` are the
-// components that lead to it from the assembly `above`. Returns nothing if it can't be loaded.
-std::optional<double> unitOfUnloaded(ZemMdl above, std::span<const int32_t> ids) {
+// The placement of a component that isn't loaded may lack the scale between the units of both
+// models. Gives the axes of the placement their lengths in the assembly's unit.
+void setScale(double placement[16], double scale) {
+  for (int row = 0; row < 3; row++) {
+    double* axis = placement + 4 * row;
+    const double length = vec3::length(axis);
+    if (length > 0) vec3::scale(axis, scale / length);
+    axis[3] = 0;
+  }
+  placement[15] = 1;
+}
+
+// Examines a component whose model isn't loaded, for example because the job keeps only one model
+// in memory. So it is loaded for this and then erased again, and so are the assemblies between it
+// and the assembly `above`. `ids` are the components that lead to it. Returns nothing if one of
+// these assemblies can't be loaded.
+std::optional<UnloadedComponent> examineUnloaded(ZemMdl above, std::span<const int32_t> ids) {
+  const ZemAsmcomppath step = {above, {ids[0]}, 1};
+  dmdMatrix placement;
   ZemFeature component = {};
   int type = 0;
   char16_t name[ZEM_MDLNAME_SIZE] = {};
   if (ZemFeatureInit(above, ids[0], &component) != 0 ||
-      ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0) {
+      ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0 ||
+      ZemAsmcompInternalTrfGet(&step, placement) != 0) {
     return std::nullopt;
   }
   bool isLoaded = false;
   const ZemMdl model = dtarnModelFindOrLoad(name, type, &isLoaded);
-  if (!model) return std::nullopt;
-  const std::optional<double> unit =
-      ids.size() > 1 ? unitOfUnloaded(model, ids.subspan(1)) : unitOf(model);
+  std::optional<UnloadedComponent> found = UnloadedComponent{};
+  const double outer = unitOf(above), inner = model ? unitOf(model) : outer;
+  if (model) found->unit = inner;
+  if (ids.size() > 1) found = model ? examineUnloaded(model, ids.subspan(1)) : std::nullopt;
   if (isLoaded) ZemMdlErase(model);
-  return unit;
+  if (found) {
+    setScale(placement, inner / outer);
+    dmdMatrixMultiply(found->toOwner, found->toOwner, placement);
+  }
+  return found;
+}
+
+const std::optional<UnloadedComponent>& getUnloaded(const dtarnFile* job,
+                                                    const ZemAsmcomppath& path) {
+  const std::vector<int32_t> ids(path.ids, path.ids + path.count);
+  const auto [entry, isNew] = job->model->record<ComponentUnits>().unloaded.try_emplace(ids);
+  if (isNew) {
+    // The host looks for the model in its working directory. An empty directory means that the
+    // models come from a workspace.
+    std::optional<dtarnDirectoryScope> directory;
+    if (!job->model->directory.empty()) directory.emplace(job->model->directory);
+    entry->second = examineUnloaded(path.owner, ids);
+  }
+  return entry->second;
 }
 
 }  // namespace
@@ -144,22 +188,43 @@ void dtarnModelMassFactorSet(dtarnModel* model) {
              name.c_str(), mass);
 }
 
+bool dtarnUnitIsMetric(double metres) {
+  const int32_t code = dvfLengthUnitCode(metres);
+  return code >= DVF_LENGTH_KILOMETRE && code <= DVF_LENGTH_NANOMETRE;
+}
+
 std::optional<double> dtarnComponentUnitGet(const dtarnFile* job, const ZemAsmcomppath& path) {
-  ComponentUnits& units = job->model->record<ComponentUnits>();
   ZemMdl model = path.count == 0 ? path.owner : nullptr;
   if (model || ZemAsmcomppathMdlGet(&path, &model) == 0) {
-    const auto [entry, isNew] = units.factors.try_emplace(model);
+    const auto [entry, isNew] = job->model->record<ComponentUnits>().factors.try_emplace(model);
     if (isNew) entry->second = unitOf(model);
     return entry->second;
   }
-  const std::vector<int32_t> ids(path.ids, path.ids + path.count);
-  const auto [entry, isNew] = units.ofUnloaded.try_emplace(ids);
-  if (isNew) {
-    // The host looks for the model in its working directory. An empty directory means that the
-    // models come from a workspace.
-    std::optional<dtarnDirectoryScope> directory;
-    if (!job->model->directory.empty()) directory.emplace(job->model->directory);
-    entry->second = unitOfUnloaded(path.owner, ids);
-  }
-  return entry->second;
+  const auto& component = getUnloaded(job, path);
+  return component ? component->unit : std::nullopt;
 }
+
+bool dtarnComponentTransformGet(const dtarnFile* job, const ZemAsmcomppath& path,
+                                double toOwner[16]) {
+  if (ZemAsmcomppathTrfGet(&path, 1, toOwner) == 0) return true;
+  const auto& component = getUnloaded(job, path);
+  if (component) std::copy_n(component->toOwner, 16, toOwner);
+  return component.has_value();
+}
+
+dtarnUnitScope::dtarnUnitScope(dtarnFile* job, ZemMdl model)
+    : job_(job), former_(job->model->unitScale), wasMetric_(job->model->metric) {
+  double unit = former_;
+  if (dtarnUnitFactorGet(model, ZEM_UNIT_LENGTH, &unit, nullptr) != 0) return;
+  job->model->unitScale = unit;
+  job->model->metric = dtarnUnitIsMetric(unit);
+  dvfFileSetUnitScale(job->file, unit);
+}
+
+dtarnUnitScope::~dtarnUnitScope() {
+  job_->model->unitScale = former_;
+  job_->model->metric = wasMetric_;
+  dvfFileSetUnitScale(job_->file, former_);
+}
+
+double dtarnUnitScope::relative() const { return job_->model->unitScale / former_; }

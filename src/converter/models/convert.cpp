@@ -62,8 +62,7 @@ void setUnits(dtarnFile* job) {
         0) {
       model->unitScale = factor;
       model->lengthUnitCode = dvfLengthUnitCode(factor);
-      model->metric = model->lengthUnitCode >= DVF_LENGTH_KILOMETRE &&
-                      model->lengthUnitCode <= DVF_LENGTH_NANOMETRE;
+      model->metric = dtarnUnitIsMetric(factor);
       dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_JOB,
                  "Model Length units are: %s - %g meters \n", name.c_str(), factor);
     } else {

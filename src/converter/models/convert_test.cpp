@@ -296,7 +296,7 @@ TEST_F(Convert, NamesWhatFailsAndGoesOnWithTheNextJob) {
       {"ZemSolidSurfaceVisit", ZEM_TK_OUT_OF_MEMORY, 1, "wedge.prt are missing (err = -10)"},
       {"ZemSurfaceTessellationGet", -1, 1, "tessellated form for face 11"},
       {"ZemTessellationNormalsGet", -1, 1, "tessellated form for face 11"},
-      {"ZemSolidFeatVisit", -1, 1, "dtarnFileConvertAssemblyComponent returned a general error"},
+      {"ZemSolidFeatVisit", -1, 1, "ZemSolidFeatVisit returned a general error"},
       {"ZemSolidFeatVisit", ZEM_TK_OUT_OF_MEMORY, 1, "The components of TOP.ASM are missing"},
       {"ZemAsmcomppathTrfGet", -1, 1, "transformation info for component id[40] err[-1]"},
       {"ZemFeatureTypeGet", -1, 1, "ZemFeatureTypeGet failed"},

@@ -6,6 +6,7 @@
 #include "converter/entry/appearance.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
+#include "converter/entry/units.h"
 #include "converter/models/curve.h"
 #include "converter/models/datums.h"
 #include "converter/models/face.h"
@@ -102,6 +103,8 @@ void convertCosmetic(dtarnFile* job, const ZemFeature* feature) {
 
 // ---- Welds
 
+bool isWeld(int type) { return type >= ZEM_FEAT_FILLET_WELD && type <= ZEM_FEAT_SPOT_WELD; }
+
 // Returns the model of a weld that has a solid of its own, and null for other welds. If the host
 // fails, reports an error and returns null.
 ZemMdl solidOf(const ZemFeature* weld) {
@@ -128,6 +131,7 @@ bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   if (!solid) return true;
   dtarnModel* model = job->model;
   const ZemMdl welded = model->model;
+  const dtarnUnitScope unit(job, solid);
   model->model = solid;
   job->file->context.bodyKind = DVF_BODY_SOLID;
   const int status = ZemSolidSurfaceVisit(solid, dtarnFileConvertQuiltSurface, nullptr, job);
@@ -159,8 +163,19 @@ bool convertFeature(dtarnFile* job, const ZemFeature* feature) {
     convertCosmetic(job, feature);
   }
   if (!dtarnFileConvertDatums(job, feature, type)) return false;
-  const bool isWeld = type >= ZEM_FEAT_FILLET_WELD && type <= ZEM_FEAT_SPOT_WELD;
-  return !isWeld || convertWeld(job, feature);
+  return !isWeld(type) || convertWeld(job, feature);
+}
+
+// Converts the feature if it is a weld, and does nothing for others.
+int dtarnFileConvertWeldAlone(const ZemFeature* feature, int, void* data) {
+  return dtarnVisitAnswer([=] {
+    auto* job = static_cast<dtarnFile*>(data);
+    int type = 0;
+    if (ZemFeatureTypeGet(feature, &type) != 0 || !isWeld(type)) return true;
+    if (!isActive(feature) || !isVisible(feature)) return true;
+    dtarnFileSetLayerAttribute(job, feature, true);
+    return convertWeld(job, feature);
+  });
 }
 
 int dtarnFileConvertFeature(const ZemFeature* feature, int, void* data) {
@@ -173,11 +188,14 @@ int dtarnModelConvertFeature(dtarnFile* job) {
   constexpr uint32_t kOutputs = DVF_OUTPUT_DATUM_PLANE | DVF_OUTPUT_DATUM_CURVE |
                                 DVF_OUTPUT_DATUM_POINT | DVF_OUTPUT_DATUM_AXIS |
                                 DVF_OUTPUT_DATUM_CSYS | DVF_OUTPUT_COSMETIC_GEOM;
-  if (!(job->file->outputFlags & kOutputs) && !job->annotationFlags) return 0;
+  const bool hasMore = (job->file->outputFlags & kOutputs) || job->annotationFlags;
+  if (!hasMore && !(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting datums of %s model\n",
              job->model->variant ? "an inherited" : "base");
   job->file->context.bodyKind = DVF_BODY_DATUM;
-  const int status = ZemSolidFeatVisit(job->model->model, dtarnFileConvertFeature, nullptr, job);
+  const int status = ZemSolidFeatVisit(
+      job->model->model, hasMore ? dtarnFileConvertFeature : dtarnFileConvertWeldAlone, nullptr,
+      job);
   if (dtarnVisitIsBroken(job->model, "features", status)) {
     return dpgError(56236, 2, "ZemSolidFeatVisit returned a general error\n");
   }

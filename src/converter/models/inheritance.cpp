@@ -9,6 +9,7 @@
 #include "converter/client/host.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
+#include "converter/entry/units.h"
 #include "converter/models/datum_label.h"
 #include "converter/models/feature_tree.h"
 #include "converter/models/passes.h"
@@ -67,20 +68,24 @@ void setPrefix(dtarnModel* model, const dtarnInheritance* inheritance) {
 }
 
 // While an object of this class exists, an inherited model (one that a feature inserts into the
-// current model) is the one that is converted. The destructor makes the model around it the
-// converted one again.
+// current model) is the one that is converted, with its own unit of length. The destructor makes
+// the model around it the converted one again.
 class VariantScope {
  public:
-  VariantScope(dtarnModel* model, dtarnInheritance* inheritance)
-      : model_(model),
-        base_(std::exchange(model->model, inheritance->model)),
-        textHeight_(model->textHeight),
-        noteFlag_(std::exchange(model->noteFlag, 0)) {
-    std::copy(model->outline, model->outline + 6, outline_);
-    setPrefix(model, inheritance);
-    model->variant = inheritance;
-    model->placed = !dmdMatrixIsIdentity(inheritance->transform);
-    std::copy(inheritance->transform, inheritance->transform + 16, model->placement);
+  VariantScope(dtarnFile* job, dtarnInheritance* inheritance)
+      : model_(job->model),
+        base_(std::exchange(model_->model, inheritance->model)),
+        unit_(job, inheritance->model),
+        textHeight_(model_->textHeight),
+        noteFlag_(std::exchange(model_->noteFlag, 0)) {
+    std::copy(model_->outline, model_->outline + 6, outline_);
+    setPrefix(model_, inheritance);
+    model_->variant = inheritance;
+    std::copy(inheritance->transform, inheritance->transform + 16, model_->placement);
+    // The host's transform leads into the unit of the model around it. Here the result stays in the
+    // inherited model's own unit, in which the host also gives the heights of texts.
+    dmdMatrixScale(model_->placement, 1 / unit_.relative());
+    model_->placed = !dmdMatrixIsIdentity(model_->placement);
   }
   VariantScope(const VariantScope&) = delete;
   VariantScope& operator=(const VariantScope&) = delete;
@@ -99,6 +104,7 @@ class VariantScope {
  private:
   dtarnModel* model_;
   ZemMdl base_;
+  dtarnUnitScope unit_;
   double textHeight_;
   int32_t noteFlag_;
   double outline_[6];
@@ -123,7 +129,7 @@ void convertInherited(dtarnFile* job, dtarnInheritance* inheritance) {
   model->record<dtarnDatumGtols>() = {};
   readTransform(model, inheritance);
 
-  const VariantScope scope(model, inheritance);
+  const VariantScope scope(job, inheritance);
   double textHeight = 0;
   const int status = ZemSolidDefaulttextheightGet(inheritance->model, &textHeight);
   if (status == 0) {

@@ -94,21 +94,23 @@ bool exportSheets(const dtarnFormatJob& request, int count) {
   const std::string base = dvconOutputVariantBaseName(request.job->file, request.variant);
   const dtarnWorkFolder folder;
   if (!folder.isReady()) return false;
-  for (int sheet = 1; sheet <= count; sheet++) {
+  bool isWhole = true;
+  for (int sheet = 1; sheet <= count && isWhole; sheet++) {
     if (ZemDrawingCurrentSheetSet(model->model, sheet) != 0) {
       dpgError(56214, 1, "Failed to make sheet %d of %s current\n", sheet, model->fileName.c_str());
       continue;
     }
-    if (!dtarnDrawing2dExport(request, base + "_" + std::to_string(sheet))) {
+    isWhole = dtarnDrawing2dExport(request, base + "_" + std::to_string(sheet));
+    if (isWhole) {
+      dpgPrint("Successfully exported sheet %d of %s to %s\n", sheet - 1, model->fileName.c_str(),
+               request.format.name);
+    } else {
       dvconServerTell("ERROR: Sheet: " + std::to_string(sheet - 1) + " - " + dpgErrorGetLastText());
       dpgError(kError, 1, "Failed to export sheet %d of %s to %s\n", sheet - 1,
                model->fileName.c_str(), request.format.name);
-      return false;
     }
-    dpgPrint("Successfully exported sheet %d of %s to %s\n", sheet - 1, model->fileName.c_str(),
-             request.format.name);
   }
-  return dtarnAltFilesZip(request, folder);
+  return dtarnAltFilesZip(request, folder) && isWhole;  // finished sheets are worth having
 }
 
 bool exportDrawing(const dtarnFormatJob& request) {

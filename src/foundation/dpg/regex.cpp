@@ -220,7 +220,7 @@ std::string expressionFromList(const std::string& text, const char* separators) 
       } else if (c == '?') {
         expression += '.';
       } else {
-        if (strchr("$.^", c)) expression += '\\';
+        if (strchr("$.^+", c)) expression += '\\';
         expression += c;
       }
     }

@@ -176,6 +176,11 @@ TEST(dpgRegex, PatternLists) {
   EXPECT_EQ(list, nullptr);
   EXPECT_EQ(dpgRegexMatch(list, "x"), -1);
 
+  list = RegexFromStr("ISO+DIM", ",", true);
+  EXPECT_EQ(dpgRegexMatch(list, "iso+dim"), 1);
+  EXPECT_EQ(dpgRegexMatch(list, "isoodim"), 0);
+  dpgRegexFree(&list);
+
   EXPECT_EQ(RegexFromStr("a[", ",", true), nullptr);
   EXPECT_EQ(dpgErrorGetLastCode(), 1);
 

@@ -3,10 +3,8 @@
 #include "foundation/dpg/string_table.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/lookup.h"
-#include "structure/dvf/markup/markup.h"
-#include "structure/dvf/shapes/body.h"
-#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_add.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace {
 
@@ -40,17 +38,7 @@ void dvfAnnotationIdsDrop(const dvfBody* body) {
 dvfMarkup* dvfAssemblyFindAnnotationById(const dvfAssembly* node, const char* id) {
   const char* shared = dpgStringShare(id, false);
   if (!node->shape || (id && !shared)) return nullptr;
-  const auto walk = [=](auto visit) {
-    for (const dvfBody* body = node->shape->bodies; body; body = body->next) {
-      for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
-        for (const dvfContainer* at = lod->containers; at; at = at->next) {
-          for (dvfMarkup* markup = at->annotations; markup; markup = markup->next) {
-            if (visit(markup)) return;
-          }
-        }
-      }
-    }
-  };
+  const auto walk = [=](auto visit) { dvfShapeVisitAnnotations(node->shape, visit); };
   const auto matches = [=](const dvfMarkup* markup) {
     return dpgAttrListGetId(&markup->attributes) == shared;
   };

@@ -12,6 +12,7 @@
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/shapes/attribute_group.h"
+#include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 
@@ -68,19 +69,19 @@ void setIds(dvfAssembly* firstSibling, const char* name) {
 
 // Finds everything that refers to components by their ids, and updates it after the ids have
 // changed. These are the paths of colours that assemblies give to components, such as "5:7:12",
-// and, if `inStates` is true, the author states (saved presentations of the model).
+// those of items at which annotations point, such as "/5/7", and the author states (saved
+// presentations of the model).
 class Names {
  public:
-  explicit Names(bool inStates) : inStates_(inStates) {}
-
   void collect(dvfAssembly* owner) {
     if (!owner || !owners_.insert(owner).second) return;
     dvfComponentOverride* o = dvfAssemblyDetailsGet(owner).componentOverrides;
     for (; o; o = o->next) {
       Nodes nodes;
-      if (o->path && follow(owner, o->path, &nodes)) overrides_.push_back({owner, o, nodes});
+      if (o->path && follow(owner, o->path, ':', &nodes)) overrides_.push_back({owner, o, nodes});
     }
-    const dvfStateItem* item = inStates_ ? dvfAssemblyDetailsGet(owner).stateItems : nullptr;
+    if (owner->shape) collectAnnotations(owner);
+    const dvfStateItem* item = dvfAssemblyDetailsGet(owner).stateItems;
     for (; item; item = item->next) {
       dvfState* state = item->group ? item->group->states : nullptr;
       for (; state; state = dvfStateNext(state)) {
@@ -96,10 +97,28 @@ class Names {
       override.record->path = dpgStringShare(pathOf(override.nodes).c_str());
       dvfComponentOverridesRelinked(override.owner);
     }
+    for (const Annotation& annotation : annotations_) {
+      dvfMarkupRenamePaths(annotation.markup, [&annotation](const char* path) {
+        const auto found = annotation.nodes.find(path);
+        if (found == annotation.nodes.end()) return path;
+        return dpgStringShare(("/" + pathOf(found->second, '/')).c_str());
+      });
+    }
+  }
+
+  void rewriteStates() const {
     for (const auto& [entry, node] : entries_) dvfStateNodeSetName(entry, node->id);
     for (const auto& [entry, nodes] : substitutes_) {
       dvfStateNodeSetSubstitutePath(entry, pathOf(nodes).c_str());
     }
+  }
+
+  // Returns whether a state names a component by an id that it doesn't have any more.
+  bool leaveStatesBehind() const {
+    return std::any_of(entries_.begin(), entries_.end(), [](const auto& entry) {
+      char buffer[DVF_STATE_ID_SIZE];
+      return idOf(entry.second) != dvfStateNodeGetName(entry.first, buffer);
+    });
   }
 
  private:
@@ -110,6 +129,23 @@ class Names {
     dvfComponentOverride* record;
     Nodes nodes;
   };
+  struct Annotation {
+    dvfMarkup* markup;
+    std::unordered_map<std::string, Nodes> nodes;  // key: the path that leads to them
+  };
+
+  void collectAnnotations(const dvfAssembly* owner) {
+    dvfShapeVisitAnnotations(owner->shape, [&](dvfMarkup* markup) {
+      Annotation annotation = {markup, {}};
+      dvfMarkupRenamePaths(markup, [&](const char* path) {
+        Nodes nodes;
+        if (*path == '/' && follow(owner, path + 1, '/', &nodes)) annotation.nodes[path] = nodes;
+        return path;
+      });
+      if (!annotation.nodes.empty()) annotations_.push_back(std::move(annotation));
+      return false;
+    });
+  }
 
   // Collects what an author state (a saved presentation of the model) says about the components
   // below `node`. `entry` is the state's entry for `node`, and `owner` the node to which the state
@@ -118,7 +154,8 @@ class Names {
   void collectEntry(dvfStateNode* entry, const dvfAssembly* node, const dvfAssembly* owner) {
     Nodes nodes;
     const char* substitute = dvfStateNodeDetailsGet(entry).substitutePath;
-    if (substitute && follow(owner, substitute, &nodes)) substitutes_.push_back({entry, nodes});
+    if (substitute && follow(owner, substitute, ':', &nodes))
+      substitutes_.push_back({entry, nodes});
     const Siblings& components = siblings(dvfAssemblyFirstComponent(node));
     for (dvfStateNode* child = entry->children.first; child; child = child->next) {
       char buffer[DVF_STATE_ID_SIZE];
@@ -130,9 +167,12 @@ class Names {
     }
   }
 
-  static std::string pathOf(const Nodes& nodes) {
+  static std::string pathOf(const Nodes& nodes, char separator = ':') {
     std::string text;
-    for (const dvfAssembly* node : nodes) text += (text.empty() ? "" : ":") + idOf(node);
+    for (const dvfAssembly* node : nodes) {
+      if (!text.empty()) text += separator;
+      text += idOf(node);
+    }
     return text;
   }
 
@@ -149,10 +189,10 @@ class Names {
 
   // Adds the components along a path such as "5:7:12" to `nodes`, beginning with a child of
   // `owner`. Returns false if one of the ids doesn't exist.
-  bool follow(const dvfAssembly* owner, const std::string& path, Nodes* nodes) {
+  bool follow(const dvfAssembly* owner, const std::string& path, char separator, Nodes* nodes) {
     const dvfAssembly* node = owner;
     for (size_t begin = 0, end; begin <= path.size(); begin = end + 1) {
-      end = std::min(path.find(':', begin), path.size());
+      end = std::min(path.find(separator, begin), path.size());
       const Siblings& children = siblings(dvfAssemblyFirstComponent(node));
       const auto found = children.find(path.substr(begin, end - begin));
       if (found == children.end()) return false;
@@ -163,20 +203,20 @@ class Names {
 
   std::unordered_set<const dvfAssembly*> owners_;
   std::unordered_map<const dvfAssembly*, Siblings> siblings_;  // key: the first sibling
-  const bool inStates_;
   std::vector<Override> overrides_;
+  std::vector<Annotation> annotations_;
   std::vector<std::pair<dvfStateNode*, const dvfAssembly*>> entries_;
   std::vector<std::pair<dvfStateNode*, Nodes>> substitutes_;
 };
 
 }  // namespace
 
-void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bool inStates) {
+bool dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bool inStates) {
   // The first children of all assemblies that were visited. Several instances share the children of
   // their definition, so this set prevents that they are visited twice.
   std::unordered_set<const dvfAssembly*> seen;
   std::vector<dvfAssembly*> chains = {firstSibling};
-  Names names(inStates);
+  Names names;
   for (size_t i = 0; i < chains.size(); i++) {
     for (dvfAssembly* node = chains[i]; node; node = node->nextSibling) {
       names.collect(node);
@@ -187,4 +227,6 @@ void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bo
   }
   for (dvfAssembly* first : chains) setIds(first, attributeName);
   names.rewrite();
+  if (inStates) names.rewriteStates();
+  return inStates || !names.leaveStatesBehind();
 }

@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "foundation/dpg/attributes.h"
@@ -203,6 +204,12 @@ std::string dvfMarkupReferenceGetIds(const dvfMarkupReference* reference);  // s
 // Copies the references of `markup` to `copy`. The list of the copies is in reverse order.
 void dvfMarkupCopyReferences(dvfMarkup* copy, const dvfMarkup* markup);
 void dvfMarkupFreeReferences(dvfMarkup* markup);
+
+// Returns whether the markup or one of its leaders refers to a component.
+bool dvfMarkupRefersToComponent(const dvfMarkup* markup);
+// Replaces the paths to components to which the markup and its leaders refer. `rename` returns the
+// new path for an old one, which it may be.
+void dvfMarkupRenamePaths(dvfMarkup* markup, const std::function<const char*(const char*)>& rename);
 
 dvfMarkupText* dvfMarkupTextCreate();  // the text runs along x and stands upright along y
 void dvfMarkupTextSetString(dvfMarkupText* text, const char* string);

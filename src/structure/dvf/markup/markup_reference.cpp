@@ -136,3 +136,22 @@ void dvfMarkupFreeReferences(dvfMarkup* markup) {
   delete markup->referenceIndex;
   markup->referenceIndex = nullptr;
 }
+
+bool dvfMarkupRefersToComponent(const dvfMarkup* markup) {
+  for (const dvfMarkupReference* at = markup->references; at; at = at->next) {
+    if (at->path) return true;
+  }
+  return std::any_of(markup->leaders, markup->leaders + markup->leaderCount,
+                     [](const dvfMarkupLeader& leader) { return leader.path; });
+}
+
+void dvfMarkupRenamePaths(dvfMarkup* markup,
+                          const std::function<const char*(const char*)>& rename) {
+  const auto replace = [&rename](const char*& path) {
+    if (path) path = dpgStringShare(rename(path));
+  };
+  for (dvfMarkupReference* at = markup->references; at; at = at->next) replace(at->path);
+  for (int32_t i = 0; i < markup->leaderCount; i++) replace(markup->leaders[i].path);
+  delete markup->referenceIndex;  // the next search builds a new one
+  markup->referenceIndex = nullptr;
+}

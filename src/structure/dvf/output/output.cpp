@@ -27,6 +27,7 @@
 #include "structure/dvf/output/writers.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_optimise.h"
+#include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -35,6 +36,41 @@ enum : int32_t { NO_COPYRIGHT_FILE = 11162, TOO_MANY_FORMATS = 11991 };
 
 constexpr uint8_t kViewablesIcon = 29;  // icon of a model that has only drawings and documents
 
+// ---- Components that get other ids
+
+// With the setting outputLink, a product consists of linked structure files. Colours and states in
+// one of them name components of others, so these must keep their ids. Returns whether `file` is
+// linked to others.
+bool isLinkedToOthers(const dvfFile* file) {
+  return (file->outputFlags & DVF_OUTPUT_LINK) &&
+         (dvfFileHasSeparateModels(file) || dvfDriver.levelGet() != 1);
+}
+
+// Returns the attribute whose values become the ids of components at the end of the job, or null.
+const char* idAttributeOf(const dvfFile* file) {
+  const char* name = drcpFileGetString(file->recipe->adapter, "compIdParam", nullptr);
+  return name && *name && !isLinkedToOthers(file) ? name : nullptr;
+}
+
+bool waitsForIds(const dvfFile* file, const dvfShape* shape) {
+  return idAttributeOf(file) && dvfShapeVisitAnnotations(shape, dvfMarkupRefersToComponent);
+}
+
+void giveIds(dvfFile* file) {
+  const char* attribute = idAttributeOf(file);
+  const char* wanted = drcpFileGetString(file->recipe->adapter, "compIdParam", nullptr);
+  if (!attribute && wanted && *wanted && dvfDriver.levelGet() == 1) {
+    dpgWarning(
+        1, "compIdParam has no effect: components of linked files (outputLink) keep their ids\n");
+  }
+  if (attribute && !dvfFileUniquifyIds(file->rootDefinition, attribute,
+                                       dvfGetSwitch(file->recipe, "updateAuthorStateIds"))) {
+    dpgWarning(1,
+               "States name components by ids that compIdParam has replaced, so they don't "
+               "reach them: set updateAuthorStateIds to 1\n");
+  }
+}
+
 // ---- Shapes
 
 // Returns true if the node's shape file needs a name. It needs none if only drawings of the shape
@@ -42,6 +78,11 @@ constexpr uint8_t kViewablesIcon = 29;  // icon of a model that has only drawing
 bool needsShapeFileName(const dvfFile* file) {
   return file->shapeWriterCount > 1 ||
          (file->shapeWriterCount == 1 && file->shapeWriters[0] != dvfWriters.hpglShape);
+}
+
+void nameShapeFile(dvfFile* file, dvfAssembly* node) {
+  if (node->shapeFileName || !needsShapeFileName(file)) return;
+  node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
 }
 
 void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
@@ -170,9 +211,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
     dvfAssemblyDeleteShape(node);
     return 0;
   }
-  if (!node->shapeFileName && needsShapeFileName(file)) {
-    node->shapeFileName = dvfFileNameShapeFile(file, node, "???");
-  }
+  nameShapeFile(file, node);
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Optimising shape for Assembly [%s]\n",
              node->name ? node->name : "");
   if (file->optionFlags & DVF_OPTION_BORROWED_RECIPE) {
@@ -281,14 +320,17 @@ bool dvfFileFinishShapes(dvfFile* file) {
   return !file->shapeFailed;
 }
 
-// If the shape will be merged with others, it is written at the end of the job. The layers that are
-// hidden now are stored with the node, since the file has other ones by then.
+// If the shape will be merged with others, it is written at the end of the job, and so it is if its
+// annotations name components that get new ids then. The layers that are hidden now are stored with
+// the node, since the file has other ones by then.
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
   startThreads(file);
   const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
-  if (!node->shape || !(isSingle || dvfAssemblyWaitsForMerge(node))) {
+  const bool isMerged = isSingle || dvfAssemblyWaitsForMerge(node);
+  if (!node->shape || !(isMerged || waitsForIds(file, node->shape))) {
     return dvfFileWriteNodeShape(file, node);
   }
+  if (!isMerged) nameShapeFile(file, node);  // files keep their names, whenever they are written
   // The tessellation limits are stored with the node, because those of the file change with the
   // next model.
   if (!isSingle) dvfShapeSettleLimits(file, node);
@@ -337,14 +379,6 @@ void dvfFileClearFinishSteps(dvfFile* file) { file->finishStepCount = 0; }
 
 namespace {
 
-// With the setting outputLink, a product consists of linked structure files. Colours and states in
-// one of them name components of others, so these must keep their ids. Returns whether `file` is
-// linked to others.
-bool isLinkedToOthers(const dvfFile* file) {
-  return (file->outputFlags & DVF_OUTPUT_LINK) &&
-         (dvfFileHasSeparateModels(file) || dvfDriver.levelGet() != 1);
-}
-
 void finishStructure(dvfFile* file) {
   dvfFileOrderLibraries(file);
   const drcpFile* recipe = file->recipe;
@@ -355,17 +389,7 @@ void finishStructure(dvfFile* file) {
       dvfDriver.singleLevelModeGet() != DVF_LEVELS_VIEW_SINGLE) {
     dvfFileMarkSubstituteStates(file);
   }
-  const char* idAttribute = drcpFileGetString(recipe->adapter, "compIdParam", nullptr);
-  if (!idAttribute || !*idAttribute) return;
-  if (isLinkedToOthers(file)) {
-    if (dvfDriver.levelGet() == 1) {
-      dpgWarning(
-          1, "compIdParam has no effect: components of linked files (outputLink) keep their ids\n");
-    }
-    return;
-  }
-  dvfFileUniquifyIds(file->rootDefinition, idAttribute,
-                     dvfGetSwitch(recipe, "updateAuthorStateIds") != 0);
+  giveIds(file);
 }
 
 void setIcon(dvfFile* file) {

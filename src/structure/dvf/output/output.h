@@ -72,9 +72,11 @@ bool dvfFileWriteTicket(dvfFile* file);
 // Replaces the id of each node that has a certain attribute by the attribute's value. Changes
 // `firstSibling`, the siblings after it and everything below them. The attribute can belong to the
 // node, to one of its attribute groups or to its definition. If siblings have the same value, they
-// get VALUE, VALUE_0, VALUE_1 and so on. If `inStates` is true, the author states (saved
-// presentations of the model) are updated, so that they refer to the new ids.
-void dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName,
+// get VALUE, VALUE_0, VALUE_1 and so on. Colours and annotations refer to the new ids then. If
+// `inStates` is true, so do the author states (saved presentations of the model). Otherwise they
+// keep the old ones, and the result is false if one of them refers to a component that has another
+// id now.
+bool dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName,
                         bool inStates = false);
 
 // Some components are only shown in place of others, in some author states (saved presentations of

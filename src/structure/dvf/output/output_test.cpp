@@ -24,6 +24,7 @@
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/limits.h"
+#include "structure/dvf/markup/markup.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/time_stamp.h"
@@ -393,6 +394,21 @@ TEST(dvfFileUniquifyIds, KeepsTheColoursOfComponents) {
   EXPECT_STREQ(dvfAssemblyDetailsGet(file->top).componentOverrides->path, "group:child");
 }
 
+TEST(dvfFileUniquifyIds, KeepsWhatAnnotationsPointAt) {
+  dvfTestFile file;
+  dvfAssembly* group = file.addNode(file->rootDefinition, "group");
+  dvfAssemblySetId(group, "7");
+  dpgAttrListSetValue(&group->attributes, dpgAttrKeyFromName("Code", true), dpgStringShare("P1"));
+  dvfMarkup* note = dvfMarkupCreatePlacement();
+  dvfAnnotationAddReference(note, "/7", "A11", true);
+  dvfAnnotationAddReference(note, "/8", "A11", true);  // leads nowhere
+  dvfAssemblyCreateShape(file->rootDefinition);
+  dvfAssemblyAddAnnotation(file.get(), file->rootDefinition, note);
+  dvfFileUniquifyIds(file->rootDefinition, "Code");
+  EXPECT_STREQ(note->references->path, "/8");
+  EXPECT_STREQ(note->references->next->path, "/P1");
+}
+
 // A component of a sub-assembly, and one that substitutes it.
 class StatesOfComponents : public testing::Test {
  protected:
@@ -433,6 +449,15 @@ TEST_F(StatesOfComponents, FollowTheirNewIds) {
   EXPECT_EQ(dvfStateFindChild(dvfStateFindChild(root, "group", false), "child", false), entry);
   EXPECT_STREQ(dvfStateNodeDetailsGet(entry).substitutePath, "group:other");
   EXPECT_EQ(dvfStateFindChild(root, "8", false), lost);
+}
+
+TEST_F(StatesOfComponents, AreLeftBehindOnlyWithAnAnswer) {
+  EXPECT_TRUE(dvfFileUniquifyIds(file_->rootDefinition, "Code"));
+  dvfStateFindChild(addState(DVF_STATE_KIND_COMBINED), "group", true);
+  EXPECT_TRUE(dvfFileUniquifyIds(file_->rootDefinition, "Code"));
+  dvfAssemblySetId(group_, "7");
+  dvfStateFindChild(addState(DVF_STATE_KIND_COMBINED), "7", true);
+  EXPECT_FALSE(dvfFileUniquifyIds(file_->rootDefinition, "Code"));
 }
 
 TEST_F(StatesOfComponents, HideWhatOnlyStandsIn) {

@@ -4,6 +4,7 @@
 #include "geometry/dgl/edge_list.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
+#include "structure/dvf/markup/markup.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/curve_array.h"
 #include "structure/dvf/shapes/shape.h"
@@ -24,6 +25,21 @@ void dvfForEachContainer(const dvfShape* shape, Visit visit) {
   for (const dvfBody* body = shape->bodies; body; body = body->next) {
     dvfForEachContainer(body, visit);
   }
+}
+
+// Calls `visit` for each annotation of the shape, until it returns true. Returns whether it did.
+template <class Visit>
+bool dvfShapeVisitAnnotations(const dvfShape* shape, Visit visit) {
+  for (const dvfBody* body = shape->bodies; body; body = body->next) {
+    for (const dvfBodyLod* lod = body->lods; lod; lod = lod->next) {
+      for (const dvfContainer* at = lod->containers; at; at = at->next) {
+        for (dvfMarkup* markup = at->annotations; markup; markup = markup->next) {
+          if (visit(markup)) return true;
+        }
+      }
+    }
+  }
+  return false;
 }
 
 // Calls `visit` for the meshes of each face and curve in a body. The body's own meshes, which were
