@@ -60,13 +60,6 @@ int SeekOwn(void* cookie, off64_t* offset, int whence) {
 
 int CloseOwn(void* cookie) { return close(OwnFile(cookie).Descriptor()); }
 
-int FlagsOf(const char* mode) {
-  const bool isBoth = strchr(mode, '+');
-  int flags = isBoth ? O_RDWR : mode[0] == 'r' ? O_RDONLY : O_WRONLY;
-  if (mode[0] != 'r') flags |= O_CREAT | (mode[0] == 'a' ? O_APPEND : O_TRUNC);
-  return strchr(mode, 'x') ? flags | O_EXCL : flags;
-}
-
 // Opens the file with the exact Linux name `path`. Fails with EACCES when the name is a link that
 // another user has made, except for links of root.
 int OpenMeantPath(const std::string& path, int flags, int mode) {
@@ -95,9 +88,16 @@ bool StatFolderOf(const std::string& path, struct stat* result) {
 
 }  // namespace
 
+int OpenFlags(const char* mode) {
+  const bool isBoth = strchr(mode, '+');
+  int flags = isBoth ? O_RDWR : mode[0] == 'r' ? O_RDONLY : O_WRONLY;
+  if (mode[0] != 'r') flags |= O_CREAT | (mode[0] == 'a' ? O_APPEND : O_TRUNC);
+  return strchr(mode, 'x') ? flags | O_EXCL : flags;
+}
+
 FILE* Fopen(const char* name, const char* mode) {
   const std::string path = mode[0] == 'r' ? ExistingPath(name) : NewPath(name);
-  const int flags = FlagsOf(mode);
+  const int flags = OpenFlags(mode);
   const int descriptor =
       Writes(flags) ? OpenMeantPath(path, flags, 0666) : open(path.c_str(), flags | O_CLOEXEC);
   if (descriptor < 0) return nullptr;
@@ -106,7 +106,7 @@ FILE* Fopen(const char* name, const char* mode) {
 }
 
 FILE* FopenRegular(const char* name, const char* mode) {
-  const int descriptor = Open(name, FlagsOf(mode) | O_NONBLOCK);
+  const int descriptor = Open(name, OpenFlags(mode) | O_NONBLOCK);
   struct stat info;
   if (descriptor < 0) return nullptr;
   if (fstat(descriptor, &info) == 0 && S_ISREG(info.st_mode)) return Fdopen(descriptor, mode);
@@ -116,14 +116,29 @@ FILE* FopenRegular(const char* name, const char* mode) {
 }
 
 FILE* Fdopen(int descriptor, const char* mode) {
+  const char way[] = {mode[0], strchr(mode, '+') ? '+' : '\0', '\0'};  // fopencookie misses "rt+"
   FILE* stream =
-      fopencookie(OwnFile(descriptor).Cookie(), mode, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
+      fopencookie(OwnFile(descriptor).Cookie(), way, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
   if (stream) {
     stream->_fileno = descriptor;  // so that fileno() works for this stream
   } else {
     close(descriptor);
   }
   return stream;
+}
+
+bool Reopen(FILE* stream, int descriptor, const char* mode) {
+  // The bits of the C library for a stream that can't be read, that can't be written, or that
+  // appends.
+  constexpr int kWays = 0x4 | 0x8 | 0x1000;
+  FILE* const model = Fdopen(descriptor, mode);
+  if (!model) return false;
+  rewind(stream);  // also writes what is in the buffer
+  __fpurge(stream);
+  const bool isDone = dup3(descriptor, stream->_fileno, O_CLOEXEC) >= 0;
+  if (isDone) stream->_flags = (stream->_flags & ~kWays) | (model->_flags & kWays);
+  fclose(model);
+  return isDone;
 }
 
 bool Seek(FILE* stream, int64_t offset, int whence) {
@@ -159,7 +174,7 @@ int OpenMeant(const char* name, int flags, int mode) {
 int OpenOwn(const char* name, const char* mode) {
   // Open the file without emptying it, since it may turn out to be the wrong one, and without
   // waiting for the other end of a pipe.
-  const int flags = FlagsOf(mode);
+  const int flags = OpenFlags(mode);
   const int descriptor = OpenMeant(name, (flags & ~O_TRUNC) | O_NOFOLLOW | O_NONBLOCK);
   if (descriptor < 0) return -1;
   struct stat info;

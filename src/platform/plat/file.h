@@ -17,6 +17,11 @@ namespace plat {
 // exits.
 FILE* Fopen(const char* name, const char* mode);
 FILE* Fdopen(int descriptor, const char* mode);  // the stream owns the descriptor
+// Makes an open stream go on with another file, like freopen(), which can't do that for streams of
+// Fopen. Takes ownership of the descriptor. Returns false, and leaves the stream as it was, when
+// memory is short.
+bool Reopen(FILE* stream, int descriptor, const char* mode);
+int OpenFlags(const char* mode);  // the flags of open() that correspond to a mode of fopen()
 // Sets the position in a stream, as fseeko does, and returns false on failure. This is faster for
 // streams of Fopen: fseeko reads the buffer anew each time, while this function only does so when
 // the new position is outside the buffer.

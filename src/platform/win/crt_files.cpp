@@ -41,10 +41,33 @@ bool isFolder(int descriptor) {
   return fstat(descriptor, &info) == 0 && S_ISDIR(info.st_mode);
 }
 
-std::string closedInChildren(const char* mode) { return std::string(mode) + "e"; }
-
 std::string fileToOpen(const char* name, const char* mode) {
   return mode[0] == 'w' ? fileAsSpelt(name) : fileOf(name);
+}
+
+// Opens a file for a stream with this mode of fopen(). Returns the descriptor, or -1.
+int openForStream(const char* name, const char* mode) {
+  if (mode[0] != 'r' && mode[0] != 'w' && mode[0] != 'a') {
+    errno = EINVAL;
+    return -1;
+  }
+  const int flags = plat::OpenFlags(mode) | O_CLOEXEC;
+  int descriptor = -1;
+  if (mode[0] == 'r') {  // most files exist as they are spelt, so no search is needed
+    descriptor = ::open(plat::LinuxPath(narrowOf(name)).c_str(), flags);
+  }
+  if (descriptor < 0) {
+    const std::string path = fileToOpen(name, mode);
+    descriptor = path.empty() ? -1 : ::open(path.c_str(), flags, 0666);
+  }
+  if (descriptor < 0) return -1;
+  if (isFolder(descriptor)) {
+    ::close(descriptor);
+    errno = EISDIR;
+    return -1;
+  }
+  if (mode[0] == 'a' && !(flags & O_RDWR)) lseek(descriptor, 0, SEEK_END);
+  return descriptor;
 }
 
 int16_t shortened(uint64_t number) {
@@ -232,20 +255,12 @@ int close(int descriptor) { return ::close(descriptor); }
 
 // ---- Streams
 
+// Streams are made by plat::Fdopen, so that a forked child that ends doesn't write buffered bytes
+// once more.
+
 FILE* fopen(const char* name, const char* mode) {
-  const std::string way = closedInChildren(mode);
-  FILE* stream = nullptr;
-  if (mode[0] == 'r') {  // most files exist as they are spelt, so no search is needed
-    stream = ::fopen(plat::LinuxPath(narrowOf(name)).c_str(), way.c_str());
-  }
-  if (!stream) {
-    const std::string path = fileToOpen(name, mode);
-    stream = path.empty() ? nullptr : ::fopen(path.c_str(), way.c_str());
-  }
-  if (!stream || !isFolder(fileno(stream))) return stream;
-  ::fclose(stream);
-  errno = EISDIR;
-  return nullptr;
+  const int descriptor = openForStream(name, mode);
+  return descriptor < 0 ? nullptr : plat::Fdopen(descriptor, mode);
 }
 
 FILE* wfopen(const char16_t* name, const char16_t* mode) {
@@ -255,8 +270,14 @@ FILE* fsopen(const char* name, const char* mode, int) { return fopen(name, mode)
 FILE* wfsopen(const char16_t* name, const char16_t* mode, int) { return wfopen(name, mode); }
 
 FILE* freopen(const char* name, const char* mode, FILE* stream) {
-  const std::string path = fileToOpen(name, mode);
-  if (!path.empty()) return ::freopen(path.c_str(), closedInChildren(mode).c_str(), stream);
+  fflush(stream);  // before the file is emptied, in case it is the same one
+  if (stream == stdin || stream == stdout || stream == stderr) {  // programs inherit these
+    const std::string path = fileToOpen(name, mode);
+    if (!path.empty()) return ::freopen(path.c_str(), mode, stream);
+  } else {
+    const int descriptor = openForStream(name, mode);
+    if (descriptor >= 0 && plat::Reopen(stream, descriptor, mode)) return stream;
+  }
   ::fclose(stream);
   return nullptr;
 }
@@ -264,7 +285,16 @@ FILE* wfreopen(const char16_t* name, const char16_t* mode, FILE* stream) {
   return win::freopen(narrowOf(name).c_str(), narrowOf(mode).c_str(), stream);
 }
 
-FILE* fdopen(int descriptor, const char* mode) { return ::fdopen(descriptor, mode); }
+FILE* fdopen(int descriptor, const char* mode) {
+  const int flags = fcntl(descriptor, F_GETFL), way = flags & O_ACCMODE;
+  if (flags < 0) return nullptr;
+  if (way != O_RDWR && way != (plat::OpenFlags(mode) & O_ACCMODE)) {
+    errno = EINVAL;
+    return nullptr;
+  }
+  if (mode[0] == 'a') fcntl(descriptor, F_SETFL, flags | O_APPEND);
+  return plat::Fdopen(descriptor, mode);
+}
 FILE* wfdopen(int descriptor, const char16_t* mode) {
   return fdopen(descriptor, narrowOf(mode).c_str());
 }
@@ -275,7 +305,7 @@ FILE* tmpfile() {
   const int descriptor = plat::TemporaryFile(&name);
   if (descriptor < 0) return nullptr;
   ::unlink(name.c_str());
-  return ::fdopen(descriptor, "w+");
+  return plat::Fdopen(descriptor, "w+");
 }
 
 // ---- By name

@@ -1,6 +1,7 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -82,6 +83,7 @@ TEST_F(CFiles, Streams) {
   char text[10] = {};
   EXPECT_EQ(fread(text, 1, 9, stream), 3u);
   EXPECT_STREQ(text, "a\nb");
+  EXPECT_EQ(fputs("c", stream), EOF) << "it is open for reading only";
   EXPECT_EQ(win::fclose(stream), 0);
   EXPECT_EQ(win::fopen(".", "r"), nullptr);
   EXPECT_EQ(win::fsopen("none\\file", "w", 0), nullptr);
@@ -93,6 +95,32 @@ TEST_F(CFiles, Streams) {
   fstat(fileno(stream), &info);
   EXPECT_EQ(info.st_nlink, 0u);
   EXPECT_EQ(win::fclose(stream), 0);
+}
+
+TEST_F(CFiles, AForkedChildThatEndsWritesNothingOnceMore) {
+  FILE* const opened = win::fopen("opened", "w");
+  FILE* const described = win::fdopen(win::creat("described", 0600), "w");
+  FILE* const command = win::popen("cat >command", "w");
+  for (FILE* stream : {opened, described, command}) fputs("text", stream);
+  fflush(stdout);
+  if (fork() == 0) {
+    fflush(nullptr);  // as exit() does
+    _exit(0);
+  }
+  wait(nullptr);
+  EXPECT_EQ(win::fclose(opened) + win::fclose(described) + win::pclose(command), 0);
+  for (const char* name : {"opened", "described", "command"}) EXPECT_EQ(read(name), "text") << name;
+}
+
+TEST_F(CFiles, ProgramsWriteToARedirectedOutput) {
+  fflush(stdout);
+  const int before = dup(STDOUT_FILENO);
+  win::freopen("log", "w", stdout);
+  const int status = win::system("echo text");
+  dup2(before, STDOUT_FILENO);
+  ::close(before);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(read("log"), "text\n");
 }
 
 TEST_F(CFiles, ByName) {

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -96,22 +97,32 @@ Commands& commands() {
   return all;
 }
 
-// Writes to the input of a command that popen has started. `descriptor` is the number of the file
-// descriptor, which fopencookie() passes in the form of a pointer. Returns the number of bytes
-// written, or 0 on failure. If the command has ended, SIGPIPE doesn't end this process.
-ssize_t writeToCommand(void* descriptor, const char* bytes, size_t count) {
+struct CommandInput {
+  int descriptor;
+  pid_t owner = getpid();
+};
+
+// Writes to the input of a command that popen has started. Returns the number of bytes written, or
+// 0 on failure. If the command has ended, SIGPIPE doesn't end this process. A forked child that
+// ends writes nothing, since the buffered bytes are its parent's.
+ssize_t writeToCommand(void* cookie, const char* bytes, size_t count) {
+  const auto* const input = static_cast<const CommandInput*>(cookie);
+  if (input->owner != getpid()) return static_cast<ssize_t>(count);
   const plat::PipeSignalHeld held;
-  const ssize_t written =
-      write(static_cast<int>(reinterpret_cast<intptr_t>(descriptor)), bytes, count);
+  const ssize_t written = write(input->descriptor, bytes, count);
   return written < 0 ? 0 : written;
 }
-int closeCommand(void* descriptor) {
-  return ::close(static_cast<int>(reinterpret_cast<intptr_t>(descriptor)));
+int closeCommand(void* cookie) {
+  const std::unique_ptr<CommandInput> input(static_cast<CommandInput*>(cookie));
+  return ::close(input->descriptor);
 }
 
 FILE* streamTo(int descriptor) {
-  return fopencookie(reinterpret_cast<void*>(intptr_t{descriptor}), "w",
-                     {nullptr, writeToCommand, nullptr, closeCommand});
+  auto input = std::make_unique<CommandInput>(CommandInput{descriptor});
+  FILE* const stream =
+      fopencookie(input.get(), "w", {nullptr, writeToCommand, nullptr, closeCommand});
+  if (stream) static_cast<void>(input.release());
+  return stream;
 }
 
 }  // namespace

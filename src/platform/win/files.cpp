@@ -40,10 +40,13 @@ bool empties(uint32_t creation) {
 
 int openDescriptor(const std::string& path, uint32_t access, uint32_t creation, uint32_t flags) {
   const auto open = [&](int how) {
-    if (makesNew(creation)) how |= O_CREAT;
-    if (creation == FILE_CREATE_NEW) how |= O_EXCL;
+    how |= O_CLOEXEC | O_NOCTTY;
     if (access & FILE_APPEND) how |= O_APPEND;
-    return ::open(path.c_str(), how | O_CLOEXEC | O_NOCTTY, 0666);
+    if (creation == FILE_CREATE_NEW) return ::open(path.c_str(), how | O_CREAT | O_EXCL, 0666);
+    // O_CREAT comes second, because in a folder like /tmp Linux refuses it for the files of others.
+    const int existing = ::open(path.c_str(), how);
+    const bool isMissing = existing < 0 && errno == ENOENT;
+    return isMissing && makesNew(creation) ? ::open(path.c_str(), how | O_CREAT, 0666) : existing;
   };
   if (access == 0 && creation == FILE_OPEN_EXISTING) return open(O_PATH);
   if (!(access & (FILE_WRITE | FILE_APPEND)) && !empties(creation)) return open(O_RDONLY);

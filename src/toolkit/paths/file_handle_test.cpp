@@ -184,6 +184,7 @@ TEST(Mapping, ShowsTheFile) {
   EXPECT_EQ(mapping.Close(), BTK_E_OK);
   static_cast<char*>(view.Address())[0] = 'y';
   EXPECT_EQ(btk_flush_view(view.Address(), 4), BTK_E_OK);
+  EXPECT_EQ(btk_flush_view(static_cast<char*>(view.Address()) + 1, 2), BTK_E_OK);
   EXPECT_EQ(folder.read("f"), "y123");
   EXPECT_EQ(view.Map(mapping, 0, 0), BTK_E_INVALID_ARG);
   EXPECT_EQ(view.Address(), nullptr);
