@@ -54,7 +54,8 @@ btkForkOStream::btkForkOStream(btkOStream* first, btkOStream* second)
 bool btkForkOStream::DoClose() {
   first_->Flush();
   second_->Flush();
-  return !first_->IsOpen() || first_->IsGood();
+  // A write that failed has marked only this stream, not the one behind it.
+  return !(State() & BTK_STREAM_BAD) && (!first_->IsOpen() || first_->IsGood());
 }
 
 // ---- Input

@@ -64,6 +64,7 @@ TEST(Fork, OnlyTheFirstCounts) {
   fork << "xyz";
   EXPECT_EQ(fork.State(), BTK_STREAM_BAD);
   EXPECT_EQ(good.str(), "abcdefghabcdefghxy");
+  EXPECT_FALSE(fork.Close());
 }
 
 TEST(Fork, InputIsCopiedAsItIsRead) {
@@ -111,6 +112,10 @@ TEST(PipeStream, ValuesAndTheEnd) {
   pipe.Input().Close();
   pipe.Output() << 2;
   EXPECT_FALSE(pipe.Output().Close()) << "nobody reads";
+  ASSERT_TRUE(pipe.Open());
+  pipe.Input().Close();
+  pipe.Output() << std::string(100000, 'x').c_str();  // too long for the buffer
+  EXPECT_FALSE(pipe.Output().Close()) << "nobody has read";
 }
 
 // ---- Files whose last bytes are read back

@@ -46,7 +46,7 @@ win::Handle btkOPipeStream::GetHandle() {
 }
 
 bool btkOPipeStream::DoClose() {
-  const bool isWritten = !pipe_ || pipe_->Close();
+  const bool isWritten = (!pipe_ || pipe_->Close()) && !(State() & BTK_STREAM_BAD);
   pipe_.reset();
   return isWritten;
 }

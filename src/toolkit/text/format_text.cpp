@@ -30,6 +30,7 @@ int str_fputs_len(const char* text, FILE* stream) {
 namespace {
 
 int putFormatted(FILE* stream, const char* format, va_list arguments) {
+  if (!btk_is_format(format)) return 0;
   const char* text = str_vprintf_alloc(nullptr, format, arguments);
   return text ? std::max(str_fputs_len(text, stream), 0) : 0;
 }

@@ -19,7 +19,7 @@ TEST(FormatText, StaysForTenMore) {
                ("0" + std::string(399, ' ') + "1").c_str());
   EXPECT_EQ(str_printf_alloc(nullptr, "%ws", u"\xE9"), first);
   EXPECT_STREQ(first, "\xC3\xA9");
-  const std::string large(100000, 'x');
+  const std::string large(5000000, 'x');
   EXPECT_EQ(str_printf_alloc(nullptr, "%s%d", large.c_str(), 7), large + "7");
   std::thread([&] {
     btkThreadContext* context = btk_thread_context_create(nullptr);
@@ -76,6 +76,7 @@ TEST(FormatText, ReadsTextsAndLines) {
 
   FILE* stream = tmpfile();
   EXPECT_EQ(str_fprintf(stream, "%d\n%s\n", 7, std::string(510, 'x').c_str()), 513);
+  EXPECT_EQ(str_fprintf(stream, "%s: 95%\n", "part"), 0) << "and nothing is written";
   EXPECT_EQ(str_fputs_len("8 9", stream), 3);
   rewind(stream);
   char text[600];

@@ -5,14 +5,13 @@
 #include <iterator>
 
 #include "toolkit/core/cleanup.h"
-#include "toolkit/memory/array.h"
+#include "toolkit/memory/memmgr.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/unicode/utf_inline.h"
 
 namespace {
 
 constexpr uint32_t kUsualRoom = 300;
-constexpr uint32_t kLargestRoom = kXarBytes;  // longer texts are cut
 
 struct Text {
   char* data;
@@ -60,7 +59,7 @@ char* btk_ring_vprintf(char* to, int32_t size, const char* format, va_list argum
   va_list again;
   va_copy(again, arguments);
   const uint32_t length = btk_vsnprintf(text->data, text->room, format, arguments);
-  if (length >= text->room && makeRoom(text, std::min(length + 1, kLargestRoom))) {
+  if (length >= text->room && makeRoom(text, length + 1)) {
     btk_vsnprintf(text->data, text->room, format, again);
   }
   va_end(again);

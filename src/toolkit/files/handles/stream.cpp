@@ -94,6 +94,7 @@ int32_t pfu_fclose(PF_File_Ptr** stream) {
   int32_t status = pfu_fflush(*stream);
   if (isTracking) pfu_remove_from_dbg_list(*stream);
   const std::unique_ptr<PF_File_Ptr> closed(std::exchange(*stream, nullptr));
+  if (closed->firstLoss != PFU_SUCCESS) status = closed->firstLoss;
   if (closed->access & PFU_STAYS_OPEN) return status;
   const bool isClosed = closed->kind == PFU_INET_Socket ? btk_closesocket(closed->socket) == 0
                                                         : btk_CloseHandle(closed->handle);

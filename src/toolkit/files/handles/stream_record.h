@@ -21,6 +21,7 @@ struct PF_File_Ptr {
   int32_t count = 0;
   int32_t position = 0;
   pfuState state = pfuState::Idle;
+  int32_t firstLoss = PFU_SUCCESS;  // the status of the first write whose bytes were lost
   win::Handle handle = PF_NULL_Handle;
   win::Socket socket = PF_NULL_Descriptor;
 };

@@ -204,6 +204,10 @@ TEST(HandleStream, AFileThatWasCutIsAFailure) {
   EXPECT_EQ(pfu_fflush(file.stream), PFU_TOO_LARGE);
   EXPECT_EQ(file.stream->count - file.stream->position, 50);  // the bytes that weren't written
   EXPECT_EQ(file.stream.close(), PFU_TOO_LARGE);
+
+  Opened direct(folder.path + "direct", PFU_WRITE, PFU_BINARY, 64);  // no room for the text
+  EXPECT_EQ(pfu_fputs(direct.stream, std::string(150, 'x').c_str()), PFU_TOO_LARGE);
+  EXPECT_EQ(direct.stream.close(), PFU_TOO_LARGE) << "though nothing was left in the buffer";
 }
 
 TEST(HandleStream, PrintsAndListsWhatIsOpen) {
@@ -218,6 +222,7 @@ TEST(HandleStream, PrintsAndListsWhatIsOpen) {
   EXPECT_TRUE(std::string_view(path).ends_with("|file")) << path;
   str_xar_free(&names);
   EXPECT_EQ(pfu_fprintf(file.stream, "%ws %d", u"\u00E9", 7), PFU_SUCCESS);
+  EXPECT_EQ(pfu_fprintf(file.stream, "%s: 95%\n", "part"), PFU_MISUSE) << "and nothing is written";
   EXPECT_EQ(file.stream.close(), PFU_SUCCESS);
   EXPECT_EQ(folder.read("file"), "\u00E9 7");
   names = pfu_get_dbg_list();

@@ -7,6 +7,7 @@
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/report/messages.h"
 #include "toolkit/runtime/arguments.h"
+#include "toolkit/runtime/print.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/text/format_text.h"
 
@@ -197,17 +198,10 @@ int32_t pfu_fflush(PF_File_Ptr* stream) {
   return PFU_SUCCESS;
 }
 
-int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes) {
-  constexpr char kName[] = "pfu_fwrite";
-  if (!stream) return pfu_report_null_file(kName);
-  int32_t status = checkWriting(stream, kName);
-  if (status != PFU_SUCCESS) return status;
-  if (stream->state == pfuState::Reading) {
-    return pfuMisuse(kName, "attempt to write after reading without fseek.");
-  }
-  if (count <= 0) return PFU_SUCCESS;
+// Puts bytes into the buffer, or writes them at once if they don't fit. Returns a pfuStatus.
+static int32_t put(PF_File_Ptr* stream, int32_t count, const char* bytes) {
   if (count > roomOf(stream)) {
-    status = pfu_fflush(stream);
+    const int32_t status = pfu_fflush(stream);
     if (status != PFU_SUCCESS) return status;
   }
   if (count <= roomOf(stream)) {
@@ -222,6 +216,20 @@ int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes) {
   return pfu_write_internal(stream, length, converted.data(), nullptr);
 }
 
+int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes) {
+  constexpr char kName[] = "pfu_fwrite";
+  if (!stream) return pfu_report_null_file(kName);
+  const int32_t refusal = checkWriting(stream, kName);
+  if (refusal != PFU_SUCCESS) return refusal;
+  if (stream->state == pfuState::Reading) {
+    return pfuMisuse(kName, "attempt to write after reading without fseek.");
+  }
+  if (count <= 0) return PFU_SUCCESS;
+  const int32_t status = put(stream, count, bytes);
+  if (stream->firstLoss == PFU_SUCCESS) stream->firstLoss = status;
+  return status;
+}
+
 int32_t pfu_fputs(PF_File_Ptr* stream, const char* text) {
   return pfu_fwrite(stream, static_cast<int32_t>(strlen(text)), text);
 }
@@ -232,7 +240,8 @@ int32_t pfu_fputc(PF_File_Ptr* stream, int character) {
 }
 
 int32_t pfu_vfprintf(PF_File_Ptr* stream, const char* format, va_list arguments) {
-  const char* text = str_vprintf_alloc(nullptr, format, arguments);
+  const char* text =
+      btk_is_format(format) ? str_vprintf_alloc(nullptr, format, arguments) : nullptr;
   return text ? pfu_fputs(stream, text) : pfuMisuse("pfu_vfprintf", "zem_vsprintf () failed.");
 }
 

@@ -14,6 +14,7 @@
 #include "toolkit/report/errors.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/runtime/arguments.h"
+#include "toolkit/runtime/print.h"
 
 pfa_stream::pfa_stream() = default;
 pfa_stream::~pfa_stream() = default;
@@ -280,6 +281,7 @@ int32_t pfa_printf(pfa* file, const char* format,
 
 int32_t pfa_vprintf(pfa* file, const char* format, va_list arguments) {
   if (!pfa_is_valid(file) || !format) return PFA_E_NOT_VALID;
+  if (!btk_is_format(format)) return PFA_E_ERROR;
   const std::optional<std::string> text = btkFormatted(format, arguments);
   return text ? pfa_write_file(file, static_cast<int32_t>(text->size()), text->data())
               : int32_t{PFA_E_ERROR};
