@@ -62,7 +62,9 @@ tokenClass token_class(std::string_view text) {
       signs++;
     } else {
       others++;
-      hasExponent = isExponent(text[i]) && isSign(at(text, i + 1));
+      // "D-12" and "12E-" are labels: a number has digits on both sides of the exponent's letter.
+      hasExponent =
+          digits > 0 && isExponent(text[i]) && isSign(at(text, i + 1)) && isDigit(at(text, i + 2));
     }
   }
   if (digits == 0 || dots > 1 || signs > 2 || others > 1 || (others == 1 && !hasExponent))

@@ -40,18 +40,24 @@ class Scanner {
     const size_t start = std::min(text_.find('<', at_), text_.size());
     const std::string_view text = text_.substr(at_, start - at_);
     at_ = start;
-    if (isAtEnd() || skipComment()) return {text, {}};
+    if (isAtEnd() || skip(&comment_) || skip(&characterData_)) return {text, {}};
     return {text, scanTag()};
   }
 
  private:
-  bool skipComment() {
-    if (!hasCommentEnds_ || !text_.substr(at_).starts_with("<!--")) return false;
-    const size_t end = text_.find("-->", at_ + 4);
-    // Remember if there is no "-->", so that later comments needn't search for it again.
-    hasCommentEnds_ = end != text_.npos;
-    if (hasCommentEnds_) at_ = end + 3;
-    return hasCommentEnds_;
+  // A part of the text that is skipped whole, since it may contain tags.
+  struct Section {
+    std::string_view start, end;
+    bool hasEnds = true;  // false when `end` doesn't occur in the rest of the text
+  };
+
+  // Skips a section that begins here. Returns false if there is none.
+  bool skip(Section* section) {
+    if (!section->hasEnds || !text_.substr(at_).starts_with(section->start)) return false;
+    const size_t end = text_.find(section->end, at_ + section->start.size());
+    section->hasEnds = end != text_.npos;
+    if (section->hasEnds) at_ = end + section->end.size();
+    return section->hasEnds;
   }
 
   std::string_view scanTag() {
@@ -68,7 +74,7 @@ class Scanner {
 
   std::string_view text_;
   size_t at_ = 0;
-  bool hasCommentEnds_ = true;
+  Section comment_{"<!--", "-->"}, characterData_{"<![CDATA[", "]]>"};
 };
 
 // ---- Inside a tag
@@ -189,7 +195,7 @@ class Parser {
       setRoot(node);
     } else {
       html_node_append_child(open_.back().node, node);
-      if (kind == HTML_DECLARATION || (kind == HTML_ELEMENT && !html_is_empty_element(node->name)))
+      if (kind == HTML_DECLARATION || (kind == HTML_ELEMENT && !html_is_empty_element(node)))
         open(node);
     }
   }
@@ -212,7 +218,7 @@ class Parser {
     if (node->kind == HTML_ELEMENT) {
       const auto [same, isNew] = innermost_.try_emplace(node->name, place);
       if (!isNew) entry.sameName = std::exchange(same->second, place);
-      if (!html_is_implicit_end(node->name)) entry.barrier = place;
+      if (!html_is_implicit_end(node)) entry.barrier = place;
     }
     open_.push_back(entry);
   }
@@ -253,12 +259,14 @@ html_node* parseWide(btkZone* zone, htmlMode mode, const char16_t* text) {
 
 }  // namespace
 
-bool html_is_implicit_end(std::string_view name) {
-  return std::ranges::binary_search(kImplicitEnds, name);
+bool html_is_implicit_end(const html_node* element) {
+  return element->mode == HTML_MODE &&
+         std::ranges::binary_search(kImplicitEnds, std::string_view(element->name));
 }
 
-bool html_is_empty_element(std::string_view name) {
-  return std::ranges::binary_search(kEmptyElements, name);
+bool html_is_empty_element(const html_node* element) {
+  return element->mode == HTML_MODE &&
+         std::ranges::binary_search(kEmptyElements, std::string_view(element->name));
 }
 
 html_node* html_parse_text(btkZone* zone, htmlMode mode, std::string_view text) {

@@ -3,9 +3,10 @@
 
 #include "toolkit/documents/markup.h"
 
-bool html_is_implicit_end(std::string_view name);  // the end tag is optional
+// The two functions below return false for all elements of XML, where names have no meaning.
+bool html_is_implicit_end(const html_node* element);  // the end tag is optional
 // Returns true for elements that have neither content nor an end tag, such as BR.
-bool html_is_empty_element(std::string_view name);
+bool html_is_empty_element(const html_node* element);
 
 // Compares two names, ignoring the case of ASCII letters.
 bool isSameName(std::string_view a, std::string_view b);

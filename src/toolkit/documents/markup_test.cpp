@@ -62,6 +62,10 @@ TEST(Markup, ReadsXml) {
       {"its own declaration", "<?xml version='1.1'?>\n<a b=''/>",
        "<?xml version=\"1.1\"?>\n<a b=\"\"/>"},
       {"none", "<a><B c='1'>x</B></a>", std::string(kXml) + "<a><B c=\"1\">x</B></a>"},
+      {"names that mean something in HTML", "<A><PARAM><P>1</P></PARAM><BR></BR></A>",
+       std::string(kXml) + "<A><PARAM><P>1</P></PARAM><BR></BR></A>"},
+      {"tags in character data", "<a><![CDATA[<b>]]><c>1</c></a>",
+       std::string(kXml) + "<a><c>1</c></a>"},
       {"HTML", "<html><p>a</P></html>", "<HTML><P>a</P></HTML>"},
   };
   for (const auto& c : cases) {

@@ -54,7 +54,7 @@ void writeStart(std::string& text, const html_node* node) {
 }
 
 void writeEnd(std::string& text, const html_node* node) {
-  if (node->kind != HTML_ELEMENT || html_is_empty_element(node->name)) return;
+  if (node->kind != HTML_ELEMENT || html_is_empty_element(node)) return;
   text += "</";
   text += node->name;
   text += '>';

@@ -20,8 +20,7 @@ bool isContinuationLine(std::string_view line) {
 // ---- Comparing
 
 // Compares two lines and returns true if they are different. If there is a log, writes the
-// difference to it. With `rules.hasBlankCounts`, lines with different numbers of blanks are
-// different, but only if there is a log.
+// difference to it.
 bool linesDiffer(std::string_view line1, std::string_view line2, const compareRules& rules,
                  int32_t number = 0, CompareLog* log = nullptr) {
   if (isContinuationLine(line1) || isContinuationLine(line2)) return false;
@@ -36,9 +35,11 @@ bool linesDiffer(std::string_view line1, std::string_view line2, const compareRu
       }
       return true;
     }
-    if (log && rules.hasBlankCounts && a.skipped != b.skipped) {
-      log->difference(number, " " + std::to_string(a.skipped) + " blanks ",
-                      " " + std::to_string(b.skipped) + " blanks ");
+    if (rules.hasBlankCounts && a.skipped != b.skipped) {
+      if (log) {
+        log->difference(number, " " + std::to_string(a.skipped) + " blanks ",
+                        " " + std::to_string(b.skipped) + " blanks ");
+      }
       return true;
     }
     if (tokens_differ(a, b, rules)) {
@@ -110,8 +111,10 @@ compareResult compare_files_any_order(const char* name1, const char* name2,
   stdout_printf("\n   File_1 is: %s\n   File_2 is: %s\n", name1, name2);
 
   CompareLog log(name1, name2);
-  const int32_t differences = logUnmatched(*lines1, *lines2, rules, "<", &log) +
-                              logUnmatched(*lines2, *lines1, rules, ">", &log);
+  compareRules current = rules;
+  current.hasBlankCounts = false;
+  const int32_t differences = logUnmatched(*lines1, *lines2, current, "<", &log) +
+                              logUnmatched(*lines2, *lines1, current, ">", &log);
   if (differences == 0 && lines1->size() == lines2->size()) return COMPARE_SAME;
   log.summary(lines1->size(), lines2->size(), (differences + 1) / 2);
   return COMPARE_DIFFERENT;

@@ -1,8 +1,9 @@
 // Compares text files in which numbers may differ by rounding.
 //
 // Differences are appended to the file "dbgfile.dat" in the current folder; names and totals are
-// printed to standard output. Empty lines and lines that begin with '!' are ignored. A line such as
-// "<< ABS_EPS = 1.0e-3 REL_EPS = 0.01" in either file sets the tolerances for the lines after it.
+// printed to standard output. A line such as "<< ABS_EPS = 1.0e-3 REL_EPS = 0.01" in either file
+// sets the tolerances for the lines after it. Other lines are ignored when they are empty, begin
+// with '!' or '<', or have '<' as their second character.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +18,8 @@ struct compareRules {
   // If true, "a b" and "a  b" are different, because they have different numbers of blanks. Has no
   // effect if the lines are compared in any order.
   bool hasBlankCounts = false;
-  // If true, an integer and a real number may be equal, such as "1" and "1.0".
+  // If true, an integer and a real number may be equal, such as "1" and "1.0". If `absolute` is
+  // larger than 1, two integers may then differ, too; otherwise they have to be the same.
   bool hasMixedNumbers = false;
   // Two numbers are equal if they differ by less than `absolute`, and by no more than `relative`
   // times the one that is farther from 0. The second condition is ignored if both numbers lie

@@ -55,6 +55,8 @@ TEST_F(Tolerance, ComparesLineByLine) {
       {"an integer and a real number", "1", "1.0", plain, COMPARE_DIFFERENT},
       {"the same when they may mix", "1", "1.0", mixed, COMPARE_SAME},
       {"a number is no text", "0", "abc", mixed, COMPARE_DIFFERENT},
+      {"a label that looks like an exponent", "D-12", "D-13", plain, COMPARE_DIFFERENT},
+      {"the same at its end", "12E-", "12E+", plain, COMPARE_DIFFERENT},
       {"patterns", "a abcdef", "* abc*", plain, COMPARE_SAME},
       {"blanks", "a,b", "a , b", plain, COMPARE_SAME},
       {"blanks that count", "a,b", "a , b", blanks, COMPARE_DIFFERENT},
@@ -131,6 +133,8 @@ TEST_F(Tolerance, SearchesAFileForALine) {
   EXPECT_EQ(file_has_matching_line("lines", "a 1.75", {}), 0);
   EXPECT_EQ(file_has_matching_line("missing", "a", {}), COMPARE_NOT_OPENED);
   EXPECT_TRUE(compare_lines_tol("a 1.5", "a 1.55", {}));
+  EXPECT_FALSE(compare_lines_tol("a b", "a  b", {}));
+  EXPECT_TRUE(compare_lines_tol("a b", "a  b", {.hasBlankCounts = true}));
 }
 
 TEST_F(Tolerance, TakesLinesInAnyOrder) {
