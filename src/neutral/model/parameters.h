@@ -68,6 +68,15 @@ auto findParameter(const xrchandle<ParamSet>& set, const xstring& name) {
   return Found();
 }
 
+inline xrchandle<ND_Parameter_J03> findParameterJ03(const xrchandle<ND_Model_J03>& model,
+                                                    const xstring& name) {
+  return findParameter(xisobject(model.get()) ? model->getParameters() : nullptr, name);
+}
+inline xrchandle<ND_Parameter_K01> findParameterK01(const xrchandle<ND_ParamSet_K01>& set,
+                                                    const xstring& name) {
+  return findParameter(set, name);
+}
+
 // Returns the content of the value that the parameter `name` has, such as a number or a text.
 // Returns null when there is no such parameter, or when the content has another type than `type`.
 template <class ParamSet>

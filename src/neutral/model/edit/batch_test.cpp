@@ -291,6 +291,30 @@ TEST_F(EditorRequests, AreCarriedOutWhollyOrNotAtAll) {
   EXPECT_FALSE(apply()) << "one of the parameters is gone";
 }
 
+TEST_F(EditorRequests, MayFollowOneThatTakesTheValueOfTheGeneric) {
+  const auto a = xnew<ND_Instance_L03_i>();
+  a->setName("A");
+  addCellValue(*a, "SIZE", text<Model>("", "1")->getValue());
+  top->setChildren(nullptr);
+  addChild(*top, xrchandle<ND_Instance_L03>(a));
+  const NamedModel_L05 named(generic);
+  const auto path = xnew<xstringsequence>();
+  path->append("A");
+  ASSERT_TRUE(editor->assignParameter(named, path, "SIZE", nullptr));
+  ASSERT_TRUE(editor->assignParameter(named, path, "SIZE", five));
+  ASSERT_TRUE(apply());
+  EXPECT_EQ(storedTexts(), "G: SIZE=1 OTHER=2 QM_VERIFIED=0 A: SIZE=5 OTHER=2 QM_VERIFIED=0 ");
+  const auto table = storage->stored->get(0)->getFamTable();
+  const auto cells = table->getTopParent()->getChildren()->get(0)->getCellValues();
+  EXPECT_TRUE(xisobject(cells.get()) && cells->get("SIZE", nullptr)) << "its own value";
+
+  editor->reset();
+  ASSERT_TRUE(editor->assignParameter(named, path, "SIZE", nullptr));
+  ASSERT_TRUE(editor->assignParameter(named, nullptr, "SIZE", five));
+  ASSERT_TRUE(apply());
+  EXPECT_EQ(storedTexts(), "G: SIZE=5 OTHER=2 QM_VERIFIED=0 A: SIZE=5 OTHER=2 QM_VERIFIED=0 ");
+}
+
 // Records the messages that a tracer gets.
 struct Tracer : ndtracer {
   Tracer() { ndSetTracer(this); }

@@ -76,6 +76,13 @@ struct Record {
   bool isTop = true;              // requested itself, not because of an instance above
 };
 
+// Returns true when an instance gets the value of its generic for one of the parameters.
+bool inherits(const Record& record) {
+  const auto values = ndEntries(record.values);
+  return std::any_of(values.begin(), values.end(),
+                     [](const auto& entry) { return !xisobject(entry.second.get()); });
+}
+
 std::string textOf(const Record& record) {
   std::ostringstream text;
   text.imbue(std::locale::classic());
@@ -162,8 +169,10 @@ std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, con
   return answers;
 }
 
-bool allTrue(const std::vector<bool>& answers) {
-  return !answers.empty() && std::all_of(answers.begin(), answers.end(), [](bool a) { return a; });
+template <class Answer>
+bool areTrue(const std::vector<Answer>& answers) {
+  return !answers.empty() &&
+         std::all_of(answers.begin(), answers.end(), [](Answer answer) { return answer; });
 }
 
 // Returns true when every new parameter has the same type as the family table's column of that
@@ -336,7 +345,7 @@ class Editor : public virtual ND_ModelEditor_L05 {
   bool assign(const Model& model, const Path& path, const Values& values) {
     std::vector<xstring> names;
     for (const auto& entry : ndEntries(values)) names.push_back(entry.first);
-    if (!allTrue(check(model, path, names, false))) return false;
+    if (!areTrue(check(model, path, names, false))) return false;
     xrchandle<ND_ItemSeq_J03> columns;
     const auto instance = findFamilyInstance(model->getFamTable(), path, columns);
     const xstring last = isGiven(path) ? path->get(path->getarraysize() - 1) : xstring();
@@ -351,6 +360,7 @@ class Editor : public virtual ND_ModelEditor_L05 {
       record.instance = indexOfKey(makeModelKey(model, last));
       record.newCells = splitPlainValues(instance, record.values);
     }
+    replaceEarlier(record);
     records_.push_back(record);
     passOn(model, instance, record);
     return true;
@@ -364,7 +374,7 @@ class Editor : public virtual ND_ModelEditor_L05 {
       if (!xisobject(parameter->getDefinition().get())) return false;
       names.push_back(parameter->getDefinition()->getTarnName());
     }
-    if (!allTrue(check(model, nullptr, names, true)) || isEndless(topOf(model)) ||
+    if (!areTrue(check(model, nullptr, names, true)) || isEndless(topOf(model)) ||
         !fitsColumns(model, list)) {
       return false;
     }
@@ -396,7 +406,11 @@ class Editor : public virtual ND_ModelEditor_L05 {
     for (const Named& model : retrieved->copyElements()) models.push_back(new Overlay(model.model));
 
     std::vector<bool> isChanged(models.size());
-    for (const Record& record : records_) {
+    // Instances inherit last, when their generic has all its new values.
+    std::vector<Record> ordered = records_;
+    std::stable_partition(ordered.begin(), ordered.end(),
+                          [](const Record& record) { return !inherits(record); });
+    for (const Record& record : ordered) {
       if (ndtracer* tracer = ndGetTracer()) {
         tracer->trace(ND_TRACE_OBJECT, "%s", textOf(record).c_str());
       }
@@ -427,6 +441,19 @@ class Editor : public virtual ND_ModelEditor_L05 {
     places_->put(key, place);
     names_->append(key);
     return place;
+  }
+
+  // Removes the parameters of a new request from earlier requests for the same model or instance.
+  // Otherwise an earlier one could remove the cell to which the new value belongs.
+  void replaceEarlier(const Record& record) {
+    for (const Record& earlier : records_) {
+      const bool isSame = earlier.model == record.model && earlier.instance == record.instance;
+      if (!earlier.values || !isSame) continue;
+      for (const auto& entry : ndEntries(record.values)) earlier.values->remove(entry.first);
+    }
+    std::erase_if(records_, [](const Record& earlier) {
+      return earlier.values && earlier.values->count() == 0;
+    });
   }
 
   // When a generic (a model with variants, its instances) changes, records the same change for all
@@ -508,3 +535,5 @@ using EditorL05 =
 xrchandle<ND_ModelEditor_L05> makeModelEditor(uint32_t accessLevel) {
   return xnew<EditorL05>(accessLevel);
 }
+
+bool allTrue(const xrchandle<xboolsequence>& answers) { return areTrue(ndElements(answers)); }

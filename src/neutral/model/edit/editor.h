@@ -14,3 +14,7 @@
 #include "neutral/schema/records.h"
 
 xrchandle<ND_ModelEditor_L05> makeModelEditor(uint32_t accessLevel);
+
+// Returns true when a list, such as the result of canModifyParameters, has elements and all of them
+// are true.
+bool allTrue(const xrchandle<xboolsequence>& answers);
