@@ -32,7 +32,8 @@ static int32_t takeLastName(const pfa* named, pfa* file) {
   }
   file->objectType = named->objectType;
   file->version = named->version;
-  file->flags = (file->flags & ~PFA_LISTED) | (named->flags & PFA_LISTED);
+  constexpr uint32_t kOfName = PFA_LISTED | PFA_INSTANCE;
+  file->flags = (file->flags & ~kOfName) | (named->flags & kOfName);
   return PFA_E_NO_ERROR;
 }
 

@@ -17,10 +17,12 @@
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/parse.h"
+#include "toolkit/files/names/registry_calls.h"
 #include "toolkit/files/names/remote.h"
 #include "toolkit/files/names/type_of_file.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/files/streams/container.h"
+#include "toolkit/files/streams/text_stream.h"
 #include "toolkit/files/versions.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/memmgr.h"
@@ -150,7 +152,16 @@ int32_t pfa_copy_file_mtime(pfa* from, pfa* to) {
 }
 
 int32_t pfa_truncate_file(pfa* file, int64_t length) {
-  return pfa_is_open(file) ? pfaloc_call_FLP(file, PfaTruncateFile, &length) : int32_t{PFA_E_ERROR};
+  if (!pfa_is_open(file)) return PFA_E_ERROR;
+  if (const int32_t status = pfaFinishText(file)) return status;
+  const int32_t status = pfaloc_call_FLP(file, PfaTruncateFile, &length);
+  if (status != 0) return status;
+  pfa_stream* const stream = file->stream;
+  if (length < stream->markLength) {  // the byte order mark was cut, too
+    stream->markLength = 0;
+    stream->isMarkDue = true;
+  }
+  return pfa_rewind(file);  // to the start of the text, which is behind the mark
 }
 
 int32_t pfa_setbuf(pfa* file, char* buffer) {
@@ -225,6 +236,7 @@ static int32_t checkMove(pfa* from, pfa* to) {
 // that fails, a new `target` is deleted, and an old one on the local disk is restored. Returns a
 // pfaStatus.
 static int32_t moveByCopy(pfa* from, pfa* target) {
+  if (pfa_is_open(from)) return PFA_E_NOT_ALLOWED;  // what is written later would be lost
   const bool isLocal = target->location == PFA_STD_FILESYSTEM;
   const bool isNew = !pfa_access(target, 0);
   plat::KeptFile old(isLocal ? pfafs_new_path(target) : "", btk_disk());
@@ -245,7 +257,7 @@ static int32_t moveByCopy(pfa* from, pfa* target) {
 int32_t pfa_move_file(pfa* from, pfa* to) {
   if (!pfa_is_valid(from) || !pfa_is_valid(to) || pfa_is_dir(from)) return PFA_E_NOT_VALID;
   if (!pfa_access(from, 0)) return PFA_E_NOT_FOUND;
-  if (pfa_is_open(to)) return PFA_E_NOT_ALLOWED;
+  if (pfa_is_open(to) || pfa_is_local_host(to) == 0) return PFA_E_NOT_ALLOWED;
   if (pfa_has_flag(from, PFA_SUBSTITUTE)) {
     dbg_err_crash(__func__, "substitute stream");
     return PFA_E_NOT_ALLOWED;
@@ -480,8 +492,22 @@ static int32_t becomeFolder(pfa* file) {
   return pfa_put_part(file, PFA_PART_EXT, u"DIR");
 }
 
+// Asks the user interface for the folder that it shows above the folder `dir`. Returns
+// PFA_E_NOT_FOUND when it leaves that to the disk.
+static int32_t parentShown(pfa* dir, pfa* parent) {
+  const auto ask = pfaUserInterface().parent;
+  pfaText name;
+  pfaText above = u"";
+  if (!ask || pfa_get_full_wname(dir, name) != 0) return PFA_E_NOT_FOUND;
+  const int32_t status = ask(name, above);
+  if (status == 0) return pfa_w_parse_in_location(parent, -1, above, PFA_PARSE_DIR, false);
+  return status == PFA_E_ROOT_DIR ? status : int32_t{PFA_E_NOT_FOUND};
+}
+
 int32_t pfa_get_parent(pfa* file, pfa* parent) {
   if (!pfa_is_valid(file) || !pfa_is_valid(parent)) return PFA_E_NOT_VALID;
+  const int32_t shown = pfa_is_dir(file) ? parentShown(file, parent) : int32_t{PFA_E_NOT_FOUND};
+  if (shown != PFA_E_NOT_FOUND) return shown;
   if (file != parent) {
     if (const int32_t status = pfa_copy_record(file, parent)) return status;
   }

@@ -13,6 +13,7 @@
 #include "toolkit/files/folders/local_disk.h"
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
+#include "toolkit/files/names/remote.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/time/time_records.h"
@@ -37,16 +38,20 @@ int32_t deleteFile(pfa* file) {
   return changed(file, btk_disk().unlink(path.c_str()) == 0);
 }
 
-// Renames a file. An existing file with the new name is replaced. Returns a pfaStatus.
+// Renames a file. An existing file with the new name is replaced. An open file can't be moved to
+// another disk, because what is written later would be lost. Returns a pfaStatus.
 int32_t renameFile(pfa* file, const char16_t* from, const char16_t* to) {
   std::string path;
   if (const int32_t status = pfafs_find_own(file, &path)) return status;
   const plat::Disk& disk = btk_disk();
   const std::string target = disk.newPath(plat::ToUtf8(to));
   if (const int32_t status = pfafs_check_move(path, target)) return status;
-  const int32_t status =
-      statusOf(disk.rename(path.c_str(), target.c_str()) == 0 ||
-               (errno == EXDEV && plat::MoveToOtherDisk(path, target, true, disk)));
+  bool isMoved = disk.rename(path.c_str(), target.c_str()) == 0;
+  if (!isMoved && errno == EXDEV) {
+    if (pfa_is_open(file)) return PFA_E_NOT_ALLOWED;
+    isMoved = plat::MoveToOtherDisk(path, target, true, disk);
+  }
+  const int32_t status = statusOf(isMoved);
   dir_cache_invalidate_path_w(from);
   dir_cache_invalidate_path_w(to);
   return status;
@@ -195,7 +200,10 @@ int32_t tellsCase(pfa* /*file*/) { return 0; }          // names are found in an
 
 // ---- Names
 
+// Returns the name of a file for the disk, or "" when the file record names a file of another
+// computer, which must not be taken for the file with the same path here.
 std::string nameOf(pfa* file, bool folds) {
+  if (pfa_is_local_host(file) == 0) return "";
   pfaText name;
   const int32_t status = pfa_get_file_name_mixed_case(file, PFA_WITHOUT_HOST, name, folds);
   return status == 0 ? plat::ToUtf8(name) : "";

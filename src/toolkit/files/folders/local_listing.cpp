@@ -217,7 +217,8 @@ int32_t pfafs_wildcard_search(pfa* dir, const char16_t* pattern, pfa** result) {
   if (!pfa_is_dir(dir) || !pattern || !result) return PFA_E_INVALID_INPUT;
   auto found = std::make_unique<Listing>();
   found->searched.reset(pfa_duplicate(dir));
-  const int32_t status = searchBelow(dir, pfaFolded(pattern), &found->matches);
+  int32_t status = pfa_make_rooted(found->searched.get());  // as the matches are
+  if (status == 0) status = searchBelow(dir, pfaFolded(pattern), &found->matches);
   if (status != 0) return status;
   if (pfa_make_wildcard_dir(dir, pattern, found.get(), result) != 0) {
     dbg_err_crash("pfafs_wildcard_search", "couldn't make dir");

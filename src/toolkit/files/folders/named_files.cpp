@@ -125,9 +125,10 @@ static std::string temporaryFolder(pfa* file) {
   const bool hasPlace = file->objectType != OBJ_TYPE_UNKNOWN && pfa_is_local_host(file) != 0 &&
                         file->location == PFA_STD_FILESYSTEM;
   pfaScratch folder;
-  const int32_t found = !hasPlace          ? int32_t{PFA_E_NOT_FOUND}
-                        : pfa_is_dir(file) ? pfa_copy_record(file, &folder)
-                                           : pfa_get_parent(file, &folder);
+  int32_t found = !hasPlace          ? int32_t{PFA_E_NOT_FOUND}
+                  : pfa_is_dir(file) ? pfa_copy_record(file, &folder)
+                                     : pfa_get_parent(file, &folder);
+  if (found == 0) found = pfa_make_rooted(&folder);
   if (found == 0 && pfa_access(&folder, 2)) return pfafs_path(&folder);
   return plat::TempFolder();
 }

@@ -6,6 +6,7 @@
 
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/test_records.h"
+#include "toolkit/files/names/split_name.h"
 #include "toolkit/files/stream_tools.h"
 #include "toolkit/files/test_location.h"
 #include "toolkit/files/test_reports.h"
@@ -129,6 +130,34 @@ TEST(pfaFiles, AMoveThatCantRenameCopiesFirst) {
   location.work(PfaWriteFile);
   EXPECT_EQ(pfa_move_file(from.get(), to.get()), 0);
   EXPECT_EQ(treeAt(folder.path), (Tree{{"b", "text"}}));
+}
+
+TEST(pfaFiles, OnAnotherComputerArentThoseHere) {
+  const TestFolder folder;
+  folder.write("a", "text");
+  const pfaOwner here = fileAt(folder.path + "a"), there = fileAt(folder.path + "a");
+  ASSERT_EQ(pfa_put_host(there.get(), u"elsewhere.invalid"), 0);
+  EXPECT_EQ(pfa_move_file(there.get(), fileAt(folder.path + "b").get()), PFA_E_NOT_FOUND);
+  EXPECT_EQ(pfa_move_file(here.get(), there.get()), PFA_E_NOT_ALLOWED);
+  EXPECT_NE(pfa_chmod(there.get(), 0444), 0);
+  EXPECT_EQ(pfa_access(there.get(), 0), 0);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"a", "text"}}));
+  EXPECT_EQ(permissionsOf(folder.path + "a") & 0200, 0200U);
+}
+
+TEST(pfaFiles, AnOpenOneStaysOnItsDisk) {
+  const TestFolder folder;
+  struct stat here, there;
+  stat(folder.path.c_str(), &here);
+  if (stat("/dev/shm", &there) != 0 || here.st_dev == there.st_dev) GTEST_SKIP() << "no other disk";
+  const std::string other = "/dev/shm/filetest" + std::to_string(getpid());
+  const pfaOwner file = fileAt(folder.path + "a");
+  ASSERT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "wb"), 0);
+  EXPECT_EQ(pfa_move_file(file.get(), fileAt(other).get()), PFA_E_NOT_ALLOWED);
+  EXPECT_EQ(pfa_fputs(file.get(), "text"), 0);
+  EXPECT_EQ(pfa_close(file.get()), 0);
+  EXPECT_EQ(folder.read("a"), "text");
+  EXPECT_FALSE(fs::exists(other));
 }
 
 TEST(pfaFiles, AMoveThatFailsLeavesBoth) {
@@ -339,6 +368,22 @@ TEST(pfaFiles, AreCutWhileOpen) {
   EXPECT_EQ(pfa_write_file(file.get(), 1, "x"), 0);
   EXPECT_EQ(pfa_close(file.get()), 0);
   EXPECT_EQ(folder.read("a"), "x23");
+
+  constexpr char kMark[] = "\xEF\xBB\xBF";  // shows that the text is in UTF-8
+  const struct {
+    int64_t length;
+    std::string text;
+  } cases[] = {{5, "xb"}, {3, "x"}, {0, "x"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.length);
+    const pfaOwner text = fileAt(folder.write("text", kMark + std::string("abcd")));
+    ASSERT_EQ(pfa_fopen_a(text.get(), PFA_AS_NAMED, "r+"), 0);
+    EXPECT_EQ(pfa_fgetc(text.get()), 'a');
+    EXPECT_EQ(pfa_truncate_file(text.get(), c.length), 0);
+    EXPECT_EQ(pfa_fputs(text.get(), "x"), 0);
+    EXPECT_EQ(pfa_close(text.get()), 0);
+    EXPECT_EQ(folder.read("text"), kMark + c.text);
+  }
 }
 
 TEST(pfaFiles, TheOpenOneIsCutWhoeverHasItsNameNow) {
@@ -406,6 +451,13 @@ TEST(pfaFolders, AreMadeWithTheirParents) {
   EXPECT_EQ(pfa_delete_dir(&temporary, false, false), 0);
   EXPECT_EQ(pfa_make_temp_dir(dir.get()), 0);
   EXPECT_FALSE(fs::is_empty(folder.path + "a/b/c"));
+
+  const fs::path before = fs::current_path();
+  fs::current_path(folder.path);
+  const pfaOwner relative = dirAt("a");
+  EXPECT_EQ(pfa_make_temp_dir(relative.get()), 0);
+  fs::current_path(before);
+  EXPECT_EQ(std::distance(fs::directory_iterator(folder.path + "a"), {}), 2);
 }
 
 TEST(pfaFolders, OfOneNewTreeMayBeMadeByManyAtOnce) {

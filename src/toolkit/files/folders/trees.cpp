@@ -30,6 +30,9 @@ bool isLocal(const pfa* file) { return file->location == PFA_STD_FILESYSTEM; }
 bool isLink(const pfa* file) { return pfa_has_flag(file, PFA_LINK); }
 bool isLinkOnDisk(pfa* dir) { return isLocal(dir) && btk_disk().isLink(pfafs_path(dir)); }
 
+// Returns true when what exists under the name of a folder isn't a folder.
+bool isFile(pfa* dir) { return pfaloc_call_F(dir, PfaIsFolder) == PFA_E_NO_ERROR; }
+
 // ---- Whether a tree can be removed
 
 // Remembers the permissions of files that were made writable, and restores them unless the files
@@ -329,6 +332,7 @@ int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
   const bool isTarget = pfa_is_dir(to) || (pfa_is_valid(to) && to->objectType == OBJ_TYPE_PLAIN);
   if (!pfa_is_dir(from) || !isTarget) return PFA_E_NOT_VALID;
   if (!pfa_access(from, 0)) return PFA_E_NOT_FOUND;
+  if (isFile(from)) return PFA_E_NOT_VALID;
   if (pfa_has_flag(from, PFA_SUBSTITUTE)) {
     dbg_err_crash("pfa_move_or_copy_dir", "substitute stream");
     return PFA_E_NOT_ALLOWED;
@@ -389,6 +393,7 @@ int32_t pfa_replace_dir(pfa* from, pfa* to) {
   if (!pfa_is_dir(from) || !pfa_is_dir(to)) return PFA_E_NOT_VALID;
   if (!isLocal(from) || !isLocal(to)) return PFA_E_NOT_ALLOWED;
   if (const int32_t status = pfafs_find_own(from, &path)) return status;
+  if (isFile(from)) return PFA_E_NOT_VALID;
   // A folder exists whose name differs from `to` in case. That isn't the folder to replace.
   if (pfafs_find_own(to, &path) != 0) return PFA_E_EXIST;
   if (pfa_same_dir(to, pfa_get_cur_dir()) || liesIn(from, to) || liesIn(to, from)) {

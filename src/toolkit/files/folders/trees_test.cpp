@@ -175,7 +175,7 @@ TEST(pfaTrees, DontTakeThePlaceOfThemselvesNorOfWhatMustStay) {
   } cases[] = {{"link", "d", PFA_E_NOT_ALLOWED},  {"d", "link", PFA_E_NOT_ALLOWED},
                {"d", "d", PFA_E_NOT_ALLOWED},     {"d/sub", "d", PFA_E_NOT_ALLOWED},
                {"d", "d/sub", PFA_E_NOT_ALLOWED}, {"d", "keep", PFA_E_EXIST},
-               {"d", "locked", PFA_E_NO_ACCESS}};
+               {"d", "locked", PFA_E_NO_ACCESS},  {"d/sub/x", "Keep", PFA_E_NOT_VALID}};
   for (const auto& c : cases) {
     const pfaOwner from = dirAt(folder.path + c.from);
     EXPECT_EQ(pfa_replace_dir(from.get(), dirAt(folder.path + c.to).get()), c.status)

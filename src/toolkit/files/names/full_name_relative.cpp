@@ -83,6 +83,12 @@ std::u16string wayBetween(View from, View to) {
   return way += to.substr(shared);
 }
 
+std::u16string pathWithoutDots(const pfa* file) {
+  std::u16string path(pfaPartView(file, PFA_PART_LOC3));
+  wpath_collapse_dotdot(path.data());
+  return path.c_str();
+}
+
 int32_t nameInstead(pfa* target, pfaText& buffer) {
   static_cast<void>(pfa_get_full_wname(target, buffer));  // empty if that fails
   return PFA_E_INVALID_NAME;
@@ -229,8 +235,7 @@ int32_t pfa_generate_relative_path(pfa* dir, pfa* target, pfaText& buffer) {
   buffer[0] = 0;
   if (!pfa_is_dir(dir) || !pfa_is_rooted(dir) || !pfa_is_rooted(target)) return PFA_E_INVALID_INPUT;
   if (!haveSameRoot(dir, target)) return nameInstead(target, buffer);
-  std::u16string way =
-      wayBetween(pfaPartView(dir, PFA_PART_LOC3), pfaPartView(target, PFA_PART_LOC3));
+  std::u16string way = wayBetween(pathWithoutDots(dir), pathWithoutDots(target));
   if (!way.ends_with(u'/')) {
     dbg_err_info(__func__, "no trailing slash");
     way += u'/';

@@ -57,11 +57,12 @@ bool hasRestrictedName(const pfa* file) {
          name_has_invalid_char_cur(name);
 }
 
-// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. `type` is the object type that the
-// file will have. Fails if it is that of a model and the name has more than 31 characters. Returns
-// a pfaStatus.
+// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. But if the record has got the name of
+// a file in that folder, leaves it as it is. `type` is the object type that the file will have.
+// Fails if it is that of a model and the name has more than 31 characters. Returns a pfaStatus.
 int32_t dirToFileName(pfa* file, int32_t type) {
   constexpr size_t kLongestModelName = 31;
+  if (pfa_has_part(file, PFA_PART_NAME)) return PFA_E_NO_ERROR;
   int32_t part = -1, start = 0, end = 0;
   pfaloc_get_part_indices(file, nullptr, nullptr, &part);
   if (!pfa_part_last_component(file, part, u'/', &start, &end)) return PFA_E_INVALID_NAME;

@@ -137,6 +137,7 @@ int32_t pfa_put_part_len(pfa* file, int32_t part, const char16_t* text, int32_t 
   }
   moveRanges(file, part, length - before);
   file->flags &= ~(PFA_LISTED | PFA_FLAG_100000);
+  if (part == PFA_PART_NAME) file->flags &= ~PFA_INSTANCE;  // a property of the old name
   if (dropState) pfa_drop_state(file);
   return PFA_E_NO_ERROR;
 }

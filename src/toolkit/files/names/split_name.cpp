@@ -25,6 +25,12 @@ int32_t devicePart(pfa* file) {
   return part;
 }
 
+int32_t pathPart(pfa* file) {
+  int32_t part = -1;
+  pfaloc_get_part_indices(file, nullptr, nullptr, &part);
+  return part;
+}
+
 int32_t putPart(pfa* file, FindPart* find, const char16_t* text) {
   if (!pfa_is_valid(file) || !text || View(text).size() >= std::size(pfaShortText{})) {
     return PFA_E_INVALID_INPUT;
@@ -76,7 +82,9 @@ int32_t putLocation(const pfaSplitName& split, pfa* file) {
   if (!split.host[0] && !split.device[0]) return pfa_set_location(file, split.path, -1);
   int32_t status = pfa_put_host(file, split.host);
   if (status == 0) status = pfa_put_device(file, split.device);
-  return status != 0 ? status : pfa_set_dir_path(file, split.path);
+  if (status != 0) return status;
+  if (split.path[0]) return pfa_set_dir_path(file, split.path);
+  return putPart(file, pathPart, u"");  // the drive's current folder, as in C:bolt.prt
 }
 
 }  // namespace
@@ -111,9 +119,11 @@ int32_t pfa_get_device_a(pfa* file, pfaNarrow& device) {
 int32_t pfa_to_split_name(pfa* file, pfaSplitName* split) {
   *split = {};
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
+  if (pfa_has_part(file, PFA_PART_ITER)) return PFA_E_NO_SPACE;  // a version such as B.2
   int32_t status = splitLocation(file, split);
+  if (status != 0 || pfa_is_dir(file)) return status;
   pfaText text;
-  if (status == 0) status = pfa_get_name_tail_w(file, text);
+  status = pfa_get_name_tail_w(file, text);
   if (status == 0) status = store(text, split->name);
   if (status == 0) status = pfa_get_wext(file, text);
   if (status == 0) status = store(text, split->ext);
@@ -123,6 +133,7 @@ int32_t pfa_to_split_name(pfa* file, pfaSplitName* split) {
 int32_t pfa_from_split_name(const pfaSplitName& split, pfa* file) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
   int32_t status = putLocation(split, file);
+  if (status == 0 && !split.name[0] && !split.ext[0]) return pfa_put_obj_type(file, OBJ_TYPE_DIR);
   if (status == 0) status = pfa_put_name(file, split.name);
   if (status == 0) status = pfa_put_ext(file, split.ext);
   if (status == 0 && split.version != static_cast<int16_t>(split.version)) {

@@ -25,7 +25,7 @@ using pfaShortText = char16_t[32];
 // ---- Splitting a record
 
 struct pfaSplitName {
-  char16_t name[80];
+  char16_t name[80];  // for a folder, name and extension are empty
   char16_t ext[10];
   // For a file on the local disk, its folder without the drive. For other locations, everything
   // that says where the file is.
@@ -35,6 +35,7 @@ struct pfaSplitName {
   int32_t version;  // 0: none
 };
 
+// Fails for a name with a version that is a text, such as bolt.prt|B.2, which has no field.
 [[nodiscard]] int32_t pfa_to_split_name(pfa* file, pfaSplitName* split);
 [[nodiscard]] int32_t pfa_from_split_name(const pfaSplitName& split, pfa* file);
 

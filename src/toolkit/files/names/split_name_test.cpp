@@ -20,8 +20,9 @@ std::string partOf(const pfa& file, int32_t part) {
 }
 
 TEST(SplitNames, ThereAndBack) {
-  for (const char* const name : {"C:/a/b/bolt.prt.3", "C:/bolt", "sub/x.asm.-1",
-                                 "//srv/share/dir/bolt.prt.7", "C:x/y.z", "C:/Maße/größe.prt"}) {
+  for (const char* const name :
+       {"C:/a/b/bolt.prt.3", "C:/bolt", "sub/x.asm.-1", "//srv/share/dir/bolt.prt.7", "C:x/y.z",
+        "C:y.z", "C:/a/b/", "C:/", "C:/Maße/größe.prt"}) {
     SCOPED_TRACE(name);
     pfaOwner file(pfa_alloc_parsed_raw(name));
     ASSERT_TRUE(file);
@@ -35,6 +36,8 @@ TEST(SplitNames, ThereAndBack) {
 
 TEST(SplitNames, AFieldThatIsTooSmallFails) {
   pfaSplitName split;
+  const pfaOwner revision(pfa_alloc_parsed_raw("C:/bolt.prt|B.2"));  // there is no field for B.2
+  EXPECT_EQ(pfa_to_split_name(revision.get(), &split), PFA_E_NO_SPACE);
   for (const auto& [length, status] : {std::pair{79, 0}, {80, 6}}) {
     pfaOwner file(pfa_alloc_parsed_raw(("C:/a/" + std::string(length, 'n')).c_str()));
     EXPECT_EQ(pfa_to_split_name(file.get(), &split), status);

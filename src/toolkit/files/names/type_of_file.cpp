@@ -43,7 +43,9 @@ int32_t pfa_put_obj_type_keep_ext(pfa* file, int32_t type) {
 
 int32_t pfa_put_name(pfa* file, const char16_t* name) {
   if (!pfa_is_valid(file) || !name) return PFA_E_NOT_VALID;
-  const int32_t status = pfa_put_part(file, PFA_PART_NAME, name);
+  int32_t status = pfa_put_part(file, PFA_PART_NAME, name);
+  // A name in the record of a folder makes it the record of a file in that folder.
+  if (status == 0 && *name && pfa_is_dir(file)) status = pfa_put_obj_type(file, OBJ_TYPE_PLAIN);
   if (status != 0) return status;
   const int32_t type = file->objectType;
   const bool fits = obj_type_takes_length(type, pfa_name_len(file)) &&
@@ -54,7 +56,10 @@ int32_t pfa_put_name(pfa* file, const char16_t* name) {
 
 int32_t pfa_put_ext(pfa* file, const char16_t* ext) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
-  const int32_t status = pfa_put_part(file, PFA_PART_EXT, ext ? ext : u"");
+  // With an extension, the name of the folder "bolt" means the file "bolt.prt" beside it.
+  int32_t status = PFA_E_NO_ERROR;
+  if (ext && *ext && pfa_is_dir(file)) status = pfa_put_obj_type(file, OBJ_TYPE_PLAIN);
+  if (status == 0) status = pfa_put_part(file, PFA_PART_EXT, ext ? ext : u"");
   if (status != 0) return status;
   file->objectType = OBJ_TYPE_UNKNOWN;
   return pfa_classify_after_parse(file, PFA_PARSE_TEXT, OBJ_TYPE_UNKNOWN);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
 
 #include "platform/plat/test_folder.h"
 #include "platform/plat/text.h"
@@ -63,6 +64,38 @@ TEST(TypeOfFile, FollowsTheName) {
   EXPECT_EQ(file->objectType, OBJ_TYPE_PLAIN);
   EXPECT_EQ(pfa_put_name(file.get(), std::u16string(300, 'a').c_str()), PFA_E_INVALID_INPUT);
   EXPECT_EQ(pfa_name_len(file.get()), 32);
+}
+
+TEST(TypeOfFile, OfAFolderWithAName) {
+  const pfaOwner model = fileOf(u"C:\\parts\\bolt.prt");
+  const struct {
+    const char* what;
+    std::function<int32_t(pfa*)> change;
+    const char* name;
+    int32_t type;
+  } cases[] = {
+      {"a name", [](pfa* dir) { return pfa_put_name(dir, u"bolt"); }, "C:\\work\\new\\bolt",
+       OBJ_TYPE_PLAIN},
+      {"a name and a type",
+       [](pfa* dir) {
+         const int32_t status = pfa_put_name(dir, u"bolt");
+         return status != 0 ? status : pfa_put_obj_type(dir, OBJ_TYPE_PART);
+       },
+       "C:\\work\\new\\bolt.prt", OBJ_TYPE_PART},
+      {"that of another file", [&](pfa* dir) { return pfa_copy_name_ext(model.get(), dir); },
+       "C:\\work\\new\\bolt.prt", OBJ_TYPE_PART},
+      {"an extension", [](pfa* dir) { return pfa_put_ext(dir, u"prt"); }, "C:\\work\\new.prt",
+       OBJ_TYPE_PART},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const pfaOwner dir(pfa_alloc_dir("C:/work/new"));
+    EXPECT_EQ(c.change(dir.get()), 0);
+    pfaText name;
+    EXPECT_EQ(pfa_get_full_wname(dir.get(), name), 0);
+    EXPECT_EQ(plat::ToUtf8(name), c.name);
+    EXPECT_EQ(dir->objectType, c.type);
+  }
 }
 
 TEST(TypeOfFile, FollowsNameAndExtensionPutTogether) {

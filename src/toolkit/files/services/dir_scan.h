@@ -22,8 +22,9 @@ static_assert(sizeof(zem_dirent) == 120);
 // that does.
 using scandir_filter_fn = int32_t(const char16_t* dir, const char16_t* name, void* first,
                                   void* second);
-// Compares two names for sorting, like a function for qsort. `a` and `b` point to elements of the
-// result, which are zem_dirent*. The third argument is always null.
+// Compares two names for sorting. `a` and `b` are elements of the result, of type zem_dirent*. The
+// result is negative if `a` comes first, and positive if `b` does. The third argument is always
+// null.
 using scandir_compare_fn = int32_t(const void* a, const void* b, void* null);
 
 // Lists the names in a folder and returns their number; `entries` becomes the array. A null or

@@ -1,11 +1,13 @@
 #include "toolkit/files/services/versions_by_name.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 #include <string_view>
 
 #include "platform/plat/text.h"
 #include "toolkit/files/dir_cache.h"
+#include "toolkit/files/folders/version_search.h"
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/names/path_text.h"
@@ -20,6 +22,7 @@
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/text/wide.h"
 #include "toolkit/unicode/classes.h"
 
 namespace {
@@ -47,12 +50,52 @@ int32_t newestVersion(const char16_t* name, int32_t* version) {
 
 int32_t asNumber(int32_t version) { return version == 0 && unversioned_as_one() ? 1 : version; }
 
-// Returns the name under which a new file is created: the given path with its last name in lower
-// case. Returns "" when it is too long.
-std::string nameToWrite(const char16_t* name) {
+bool isThereAsSpelt(const std::string& name) {
+  return btk_disk().isThere(btk_disk().newPath(name));
+}
+
+// Returns a path with its last name in lower case, or "" when it is too long.
+std::string inLowerCase(const char16_t* name) {
   pfaText lower;
   if (View(name).size() >= kPfaRoom || !lower_last_component_w(name, lower)) return "";
   return plat::ToUtf8(lower);
+}
+
+// Returns the name under which a file is written: as it is spelt if such a file exists, else with
+// the last name in lower case. Whoever reads under the same name then finds this file, not an older
+// one. Returns "" when the name is too long.
+std::string nameToWrite(const std::u16string& name) {
+  const std::string lower = inLowerCase(name.c_str()), spelt = plat::ToUtf8(name);
+  return !lower.empty() && isThereAsSpelt(spelt) ? spelt : lower;
+}
+
+// Returns the name of which the next version is written: as it is spelt if it has versions already,
+// else with the last name in lower case, which names of models always have. Returns "" when the
+// name is too long.
+std::string nameToContinue(const char16_t* name) {
+  const std::string lower = inLowerCase(name), spelt = plat::ToUtf8(name);
+  if (lower.empty() || lower == spelt) return lower;
+  const pfaOwner file = pfaAsWritten(name);
+  pfaScratch dir;
+  pfaText own;
+  if (!file || pfa_names_fold_case(file.get()) || pfa_get_parent(file.get(), &dir) != 0 ||
+      pfa_get_file_wname_masked(file.get(), PFA_NAME_EXT, own) != 0) {
+    return lower;
+  }
+  bool hasVersions = false;
+  const int32_t status = pfaFindVersions(
+      &dir, own, [&](int32_t /*version*/, bool isExact) { hasVersions |= isExact; });
+  return status == 0 && hasVersions ? spelt : lower;
+}
+
+// Gets the name of an existing file for reading. Returns false if there is none.
+bool findToRead(const char16_t* name, std::string* path) {
+  *path = nameToWrite(name);
+  if (isThereAsSpelt(*path)) return true;
+  pfaText found;
+  const bool isFound = find_existing_file_name(name, found);
+  if (isFound) *path = plat::ToUtf8(found);
+  return isFound;
 }
 
 FILE* openToWrite(const std::string& name, const char* mode) {
@@ -64,7 +107,7 @@ FILE* openToWrite(const std::string& name, const char* mode) {
 // Creates the next version of a file and opens it. It has to be a new file: if another process has
 // created that version since the folder was read, the version after it is tried.
 FILE* openNext(const char16_t* name, const std::string& mode) {
-  const std::string path = nameToWrite(name);
+  const std::string path = nameToContinue(name);
   for (int32_t version = 1; !path.empty(); version++) {
     int32_t newest = 0;
     const int32_t status = newestVersion(plat::ToUtf16(path).c_str(), &newest);
@@ -80,7 +123,7 @@ FILE* openNext(const char16_t* name, const std::string& mode) {
 
 FILE* openToAppend(const char16_t* name, const char* mode) {
   int32_t newest = 0;
-  const std::string path = nameToWrite(name);
+  const std::string path = nameToContinue(name);
   const int32_t status = newestVersion(plat::ToUtf16(path).c_str(), &newest);
   if (status != 0 && status != PFA_E_NOT_FOUND) return nullptr;
   const bool isUnversioned = status == 0 && newest == 0;
@@ -88,12 +131,22 @@ FILE* openToAppend(const char16_t* name, const char* mode) {
   return openToWrite(numbered(path, std::max(newest, 1)), mode);
 }
 
+// Opens a file for reading, or returns null. What was saved under this name comes first, then files
+// whose names differ in case. `opened` becomes the name of the file that was opened.
+FILE* openInAnyCase(const std::string& name, const char* mode, std::string* opened) {
+  for (const std::string& path : {nameToWrite(plat::ToUtf16(name)), name}) {
+    *opened = path;
+    if (FILE* const file = btk_fopen(path.c_str(), mode)) return file;
+  }
+  return nullptr;
+}
+
 // Opens a file for reading, or returns null. If "a.prt.1" doesn't exist, tries "a.prt".
-FILE* openToRead(const std::string& name, const char* mode) {
-  if (FILE* const file = btk_fopen(name.c_str(), mode)) return file;
+FILE* openToRead(const std::string& name, const char* mode, std::string* opened) {
+  if (FILE* const file = openInAnyCase(name, mode, opened)) return file;
   std::string unnumbered(name.size() + 1, '\0');
   const bool isFirst = split_version_number(name.c_str(), unnumbered.data()) == 1;
-  return isFirst ? btk_fopen(unnumbered.c_str(), mode) : nullptr;
+  return isFirst ? openInAnyCase(unnumbered.c_str(), mode, opened) : nullptr;
 }
 
 }  // namespace
@@ -154,14 +207,14 @@ FILE* zem_spg_fopen(const char16_t* name, int32_t version, const char* mode) {
   if (version == BTK_VERSION_BY_MODE && !reads) {
     return *mode == 'w' ? openNext(name, mode) : openToAppend(name, mode);
   }
-  if (!reads) {
-    const std::string path = nameToWrite(name);
-    return openToWrite(version < 0 || path.empty() ? path : numbered(path, version), mode);
+  if (version == BTK_VERSION_BY_MODE && (version = zem_get_highest_version(name)) < 1) {
+    return nullptr;
   }
-  const std::string path = plat::ToUtf8(text);
-  if (version < 0) return openToRead(path, mode);
-  if (version == BTK_VERSION_BY_MODE) version = zem_get_highest_version(name);
-  return version < 1 ? nullptr : openToRead(numbered(path, version), mode);
+  std::string path = plat::ToUtf8(text);
+  if (version >= 0) path = numbered(path, version);
+  std::string opened;
+  return reads ? openToRead(path, mode, &opened)
+               : openToWrite(nameToWrite(plat::ToUtf16(path)), mode);
 }
 
 FILE* zem_spg_fopen_a(const char* name, int32_t version, const char* mode) {
@@ -176,39 +229,44 @@ FILE* zem_spg_try_rol_fopen(const char16_t* name, char16_t* opened, int32_t* ver
   const int32_t newest = zem_get_highest_version(name);
   if (newest < 1) return nullptr;
   if (version) *version = newest;
-  const std::u16string unnumbered = name;
-  const std::u16string path = plat::ToUtf16(numbered(plat::ToUtf8(name), newest));
-  if (path.size() >= kPfaRoom) return nullptr;
-  FILE* const file = try_open_for_read(path.c_str(), opened);
-  return file || newest != 1 ? file : try_open_for_read(unnumbered.c_str(), opened);
+  std::string found;
+  FILE* const file = openToRead(numbered(plat::ToUtf8(name), newest), "r", &found);
+  const std::u16string path = plat::ToUtf16(found);
+  if (file && path.size() < kPfaRoom) {
+    wstrcpy(opened, path.c_str());
+    return file;
+  }
+  if (file) btk_fclose(file);
+  return nullptr;
 }
 
 FILE* versioned_fopen_w(const char16_t* name, const char* mode) {
   if (!name || !mode) return nullptr;
-  if (std::string_view(mode) != "r") return openToWrite(nameToWrite(name), mode);
-  pfaText found;
-  return find_existing_file_name(name, found) ? btk_fopen(plat::ToUtf8(found).c_str(), mode)
-                                              : nullptr;
+  if (*mode != 'r') return openToWrite(nameToWrite(name), mode);
+  std::string path;
+  if (!findToRead(name, &path)) return nullptr;
+  return strchr(mode, '+') ? openToWrite(path, mode) : btk_fopen(path.c_str(), mode);
 }
 
 pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode) {
   if (!name || !mode) return nullptr;
-  pfaText found;
-  const bool reads = std::string_view(mode).find('r') != std::string_view::npos;
-  if (reads && !find_existing_file_name(name, found)) return nullptr;
-  const std::string path = reads ? plat::ToUtf8(found) : nameToWrite(name);
+  std::string path;
+  if (*mode != 'r') {
+    path = nameToWrite(name);
+  } else if (!findToRead(name, &path)) {
+    return nullptr;
+  }
   return path.empty() ? nullptr : pfa_fopen_name(path.c_str(), mode, PFA_AS_NAMED);
 }
 
 int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permission) {
   if (!name) return -1;
   const int32_t binary = flags | win::OPEN_BINARY;
+  std::string path;
   if (flags == win::OPEN_READ) {
-    pfaText found;
-    if (!find_existing_file_name(name, found)) return -1;
-    return btk_open(plat::ToUtf8(found).c_str(), binary, permission);
+    return findToRead(name, &path) ? btk_open(path.c_str(), binary, permission) : -1;
   }
-  const std::string path = nameToWrite(name);
+  path = nameToWrite(name);
   const int32_t file = path.empty() ? -1 : btk_open(path.c_str(), binary, permission);
   if (file >= 0) dir_cache_invalidate_path(path.c_str());
   return file;
@@ -219,11 +277,15 @@ int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permissi
 bool find_file_case_variant(pfa* file) {
   if (pfa_exists_or_unversioned(file)) return true;
   pfaText name, ext;
-  if (!pfa_is_valid(file) || !pfa_loc_case_sensitive(file) ||
-      pfa_get_part(file, PFA_PART_NAME, name, kPfaRoom) != 0 ||
+  if (!pfa_is_valid(file) || pfa_get_part(file, PFA_PART_NAME, name, kPfaRoom) != 0 ||
       pfa_get_part(file, PFA_PART_EXT, ext, kPfaRoom) != 0) {
     return false;
   }
+  // The local disk finds names in upper and lower case by itself, but only for ASCII letters.
+  const auto isAscii = [](View text) {
+    return std::ranges::all_of(text, [](char16_t unit) { return unit < 0x80; });
+  };
+  if (!pfa_loc_case_sensitive(file) && isAscii(name) && isAscii(ext)) return false;
   const uint32_t flags = file->flags;
   const auto rename = [file](const pfaText& newName, const pfaText& newExt) {
     return pfa_put_part(file, PFA_PART_NAME, newName) == 0 &&

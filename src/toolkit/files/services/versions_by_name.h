@@ -3,8 +3,9 @@
 //
 //   FILE* file = zem_spg_fopen(u"C:\\work\\a.prt", 0, "w");  // creates the next version
 //
-// Existing files are found in upper and lower case. New files get a name in lower case; the folder
-// is used as written. A name that is too long is refused, never cut.
+// Existing files are found in upper and lower case. A file that is written keeps its name if one
+// with exactly this name exists already, otherwise its name is in lower case; the folder is used as
+// written. A name that is too long is refused, never cut.
 #pragma once
 
 #include <cstdint>
@@ -47,7 +48,8 @@ FILE* zem_spg_fopen_a(const char* name, int32_t version, const char* mode);
 FILE* zem_spg_try_rol_fopen(const char16_t* name, char16_t* opened, int32_t* version);
 
 // The three functions below open a file. They use its name as it stands: if it has no version
-// number, they don't search for the newest version.
+// number, they don't search for the newest version. A missing file is created, unless `mode` begins
+// with 'r'.
 FILE* versioned_fopen_w(const char16_t* name, const char* mode);
 pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode);  // returns a new record
 int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permission);
@@ -56,10 +58,9 @@ int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permissi
 
 // Finds a file whose name may be written in another case. If the file itself doesn't exist, its
 // name and extension are tried in upper and lower case, and the file record gets the name that was
-// found. Returns whether there is such a file. Only for places that distinguish upper and lower
-// case, such as the local disk.
+// found. Returns whether there is such a file.
 bool find_file_case_variant(pfa* file);
-// Gets the whole name of an existing file, in the case in which it is written on disk. If there is
-// no file, returns false, and `found` becomes the whole name in the case in which it was given.
-// `found` may be the same buffer as `name`.
+// Gets a whole name under which an existing file can be opened. On the local disk, which finds names
+// in any case, that may be the name as it was given. So it is if there is no file; the result is then
+// false. `found` may be the same buffer as `name`.
 bool find_existing_file_name(const char16_t* name, char16_t* found);

@@ -197,6 +197,35 @@ TEST(VersionsByName, NamesAreOpenedAsTheyStand) {
   EXPECT_TRUE(folder.has("Sub/part.prt.3"));
 }
 
+TEST(VersionsByName, WhatWasSavedIsReadUnderTheSameName) {
+  const struct {
+    const char* what;
+    std::vector<std::string> old;
+    const char* name;
+  } cases[] = {{"in capitals", {"NOTES.TXT"}, "NOTES.TXT"},
+               {"with versions", {"PLAN.TXT.1"}, "PLAN.TXT"},
+               {"a model of another program", {"BOLT.STP"}, "BOLT.STP"},
+               {"beside a third spelling", {"Notes.TXT"}, "NOTES.TXT"},
+               {"with an umlaut", {}, "\u00C4RGER.txt"},
+               {"a model with an umlaut", {"T\u00DCR.PRT.1"}, "T\u00DCR.PRT"}};
+  const auto isSaved = [](FILE* file) { return file && fputs("new", file) >= 0 && !fclose(file); };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    for (const bool hasVersions : {false, true}) {
+      const TestFolder folder;
+      fill(folder, c.old);
+      const std::u16string path = nameIn(folder, c.name);
+      const auto open = [&](const char* mode) {
+        return hasVersions ? zem_spg_fopen(path.c_str(), BTK_VERSION_BY_MODE, mode)
+                           : versioned_fopen_w(path.c_str(), mode);
+      };
+      EXPECT_TRUE(isSaved(open("w")));
+      EXPECT_EQ(contentsOf(open("r")), "new") << hasVersions;
+      EXPECT_EQ(contentsOf(open("rb")), "new") << hasVersions;
+    }
+  }
+}
+
 // ---- Locations that distinguish upper and lower case
 
 int32_t isThereAsSpelt(pfa* file, int32_t, int32_t) {

@@ -94,6 +94,9 @@ int32_t guessEncoding(pfa* file, std::string text, bool mayReadOn, int32_t* enco
     const std::string cut = text.substr(text.size() - pfaCutBytes(text));
     text.resize(text.size() - cut.size());
     if (!plat::IsUtf8(text)) return PFA_E_NO_ERROR;
+    // In the encoding of the user's language, characters that it lacks are written as escapes in
+    // ASCII letters (unicode/escape.h), which are only understood when the file is read in it.
+    if (isAscii(text) && text.find("=%%%") != text.npos) return PFA_E_NO_ERROR;
     if (!mayReadOn || !isAscii(text)) break;
     text = cut;
     if (const int32_t status = readBlock(file, PfaReadFile, &text)) return status;

@@ -135,14 +135,19 @@ int32_t readPiece(pfa* file, int32_t count, std::string* text) {
   return status;
 }
 
+// Returns where the last character of a text begins, which may be incomplete. The text isn't empty.
+size_t lastCharacter(const std::string& text) {
+  size_t lead = text.size() - 1;
+  while (lead > 0 && text.size() - lead < 4 && (text[lead] & 0xC0) == 0x80) lead--;
+  return lead;
+}
+
 // Returns how many bytes are missing to complete the last character of a text, or 0 if it is
 // complete.
 int32_t missingBytes(const std::string& text) {
-  size_t lead = text.size();
-  while (lead > 0 && text.size() - lead < 3 && (text[lead - 1] & 0xC0) == 0x80) lead--;
-  if (lead == 0 || static_cast<uint8_t>(text[lead - 1]) < 0xC0) return 0;
-  const auto has = static_cast<int32_t>(text.size() - lead + 1);
-  return std::max(mb_char_len(text[lead - 1]) - has, 0);
+  const size_t lead = text.empty() ? 0 : lastCharacter(text);
+  if (text.empty() || static_cast<uint8_t>(text[lead]) < 0xC0) return 0;
+  return std::max(mb_char_len(text[lead]) - static_cast<int32_t>(text.size() - lead), 0);
 }
 
 }  // namespace
@@ -152,21 +157,31 @@ char16_t* pfa_fgetws(char16_t* line, int32_t room, pfa* file) {
   *line = 0;
   std::u16string text;
   int32_t status = 0;
-  // The line is read in pieces. Each byte becomes at most one UTF-16 unit, so a piece has at most
-  // as many bytes as `line` has room for units. If it ends within a character, up to three more
-  // bytes are read to complete that.
-  constexpr int32_t kRest = 3;
-  for (int32_t free = room - 1;
-       free > (text.empty() ? 0 : kRest) && status == 0 && !text.ends_with('\n');
-       free = room - 1 - static_cast<int32_t>(text.size())) {
+  for (bool isFull = room == 1; !isFull && status == 0 && !text.ends_with(u'\n');) {
+    // Each byte becomes at most one UTF-16 unit. Only if there is less room than a character has
+    // bytes, the piece may end within that, and up to three more bytes complete it.
+    const size_t free = room - 1 - text.size();
     std::string bytes;
-    status = readPiece(file, std::max(free - kRest, 1), &bytes);
-    for (int32_t i = 0; i < kRest && status == 0 && missingBytes(bytes) > 0; i++) {
+    status = readPiece(file, static_cast<int32_t>(free), &bytes);
+    for (int32_t i = 0; i < 3 && status == 0 && missingBytes(bytes) > 0; i++) {
       status = readPiece(file, 1, &bytes);
     }
-    const std::u16string piece = plat::ToUtf16(bytes);
-    text += piece.size() <= static_cast<size_t>(free) ? piece : std::u16string(1, kUnknown);
     if (bytes.empty()) break;
+    std::u16string piece = plat::ToUtf16(bytes);
+    size_t taken = bytes.size();
+    while (piece.size() > free) {
+      taken = lastCharacter(bytes.substr(0, taken));
+      piece = plat::ToUtf16(bytes.substr(0, taken));
+    }
+    if (piece.empty() && text.empty()) {  // no character can be stored in this buffer
+      piece = kUnknown;
+      taken = bytes.size();
+    }
+    for (size_t i = bytes.size(); i > taken; i--) {
+      pfa_ungetc(static_cast<uint8_t>(bytes[i - 1]), file);
+    }
+    text += piece;
+    isFull = taken < bytes.size() || text.size() + 1 == static_cast<size_t>(room);
   }
   if (status != 0 && status != PFA_E_QUIT) {
     const std::string name = plat::ToUtf8(file->text);

@@ -51,6 +51,10 @@ TEST(WideIo, LinesOfAFileInAnyRoom) {
     EXPECT_EQ(std::u16string(line), expected);
   }
   EXPECT_EQ(pfa_fgetws(line, 9, file.get()), nullptr);
+
+  const pfaOwner whole = openFile(folder.write("short", "four\n"), "r");
+  EXPECT_EQ(pfa_fgetws(line, 6, whole.get()), line);
+  EXPECT_EQ(std::u16string(line), u"four\n") << "it just fits";
 }
 
 // A file with arbitrary bytes must be read without losing any.
