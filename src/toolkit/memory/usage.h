@@ -22,6 +22,10 @@ void debugmem_save_reports();
 // count. Anything else does nothing.
 void memmgr_debug_command(const char* text);
 
+// Tell whether an id is in one of two lists. Nothing fills these lists, so the answer is always 0.
+inline int32_t id_in_list_a(int32_t /*id*/) { return 0; }
+inline int32_t id_in_list_b(int32_t /*id*/) { return 0; }
+
 // ---- By size: the blocks that the memory debugger watches
 //
 // Example:

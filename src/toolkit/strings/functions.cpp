@@ -94,7 +94,8 @@ int32_t parse(const char* text, char** end, int32_t) { return btk_strtol(text, e
 double parse(const char* text, char** end, double) {
   // Use the locale "C", because the locale of the process may have a decimal comma.
   const double number = strtod_l(text, end, newlocale(LC_ALL_MASK, "C", nullptr));
-  if (std::isfinite(number)) errno = 0;  // a number near 0 is in range, even if it isn't exact
+  // A number near 0 is in range, even if it isn't exact. "Information" doesn't begin with infinity.
+  errno = std::isfinite(number) ? 0 : ERANGE;
   return number;
 }
 

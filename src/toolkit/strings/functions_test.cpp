@@ -237,7 +237,21 @@ TEST(Strstream, KeepsText) {
     btkStrstream fixed(buffer.data(), size, std::ios::out);
     fixed << "wheel";
     EXPECT_EQ(btkStreamText(fixed), std::string("wheel").substr(0, size));
+
+    buffer[0] = 'x';
+    if (size > 1) buffer[1] = 0;
+    btkStrstream extended(buffer.data(), size, std::ios::out | std::ios::app);
+    extended << "wheel";
+    EXPECT_EQ(btkStreamText(extended), std::string("xwheel").substr(0, size));
   }
+
+  btkStrstream words("front wheel");
+  btkString word;
+  words >> word >> word;
+  EXPECT_EQ(word, "wheel");
+  words.clear();
+  words << " nut";
+  EXPECT_EQ(btkStreamText(words), "front wheel nut");
 
   std::istringstream two(std::string("ab\0c", 4));
   const std::unique_ptr<char[]> first(btk_stream_read_cstr(two)), second(btk_stream_read_cstr(two));

@@ -1,6 +1,7 @@
 // Stream classes and functions for texts in memory.
 //
-//   btkStrstream(text, size, std::ios::out)   writes into a buffer of the caller, never beyond it
+//   btkStrstream(text, size, std::ios::out)   writes into a buffer of the caller, never beyond it;
+//                                             with std::ios::app after the text that it contains
 //   btkStrstream(u"text")                     can be read, and extended by writing
 #pragma once
 
@@ -19,10 +20,15 @@ class btkStrstream : public std::strstream {
  public:
   using std::strstream::strstream;
   btkStrstream() = default;
-  // Makes a stream that contains a text and a terminating zero.
-  explicit btkStrstream(const char* text) { *this << text << std::ends; }
+  btkStrstream(char* buffer, int size, std::ios::openmode mode = std::ios::in | std::ios::out);
+  // Makes a stream that contains a text, followed by a terminating zero that isn't part of it: what
+  // is written next replaces the zero.
+  explicit btkStrstream(const char* text) { terminate(*this << text); }
   explicit btkStrstream(const char16_t* text) : btkStrstream(btkNarrowText(text).text()) {}
-  explicit btkStrstream(const void* pointer) { *this << pointer << std::ends; }
+  explicit btkStrstream(const void* pointer) { terminate(*this << pointer); }
+
+ private:
+  static void terminate(std::ostream& text) { (text << std::ends).seekp(-1, std::ios::cur); }
 };
 
 // Returns the text that was written to a stream so far, up to the first zero. The result is empty

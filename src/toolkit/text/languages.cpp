@@ -1,5 +1,6 @@
 #include "toolkit/text/languages.h"
 
+#include <locale.h>
 #include <unicode/uloc.h>
 
 #include <algorithm>
@@ -246,9 +247,15 @@ const Session* keep(const Session& session) {
   return nullptr;
 }
 
+// Sets LANG for other programs. If this machine lacks the locale, leaves LANG as it is: with an
+// unknown one, programs take all text for ASCII.
 void tellPrograms(const Session& session) {
-  const std::string locale = isEqual(session.locale, "el_EL") ? "el_GR" : session.locale;
-  plat::PutEnv(("LANG=" + locale + ".UTF-8").c_str());
+  const std::string name =
+      (isEqual(session.locale, "el_EL") ? std::string("el_GR") : session.locale) + ".UTF-8";
+  const locale_t known = newlocale(LC_CTYPE_MASK, name.c_str(), nullptr);
+  if (!known) return;
+  freelocale(known);
+  plat::PutEnv(("LANG=" + name).c_str());
 }
 
 Session findSession() {

@@ -159,26 +159,31 @@ TEST(Languages, Switches) {
 }
 
 TEST(Languages, Report) {
+  // Other programs are told the language only if this machine has its locale.
+  const locale_t known = newlocale(LC_CTYPE_MASK, "ja_JP.UTF-8", nullptr);
+  const std::string told = known ? " --> ja_JP.UTF-8\n" : "\n";
+  if (known) freelocale(known);
   const ChildResult child =
       runChild("Languages.DISABLED_session",
                {"ZEM_LANG=japanese", "LANG=", "BTK_UNICODE_PRINT_INIT_STATUS=1",
                 "BTK_UNICODE_ALWAYS_USE_FALLBACK="});
   EXPECT_EQ(child.output,
             "running mode = Unicode\n"
-            "env LANG = (not set) --> ja_JP.UTF-8\n"
-            "env ZEM_LANG = japanese\n"
-            "language = japanese (supported by ZOK), multibyte\n"
-            "native encoding = UTF8\n"
-            "is compatible to ZOK-assumed native (SJIS) = FALSE\n"
-            "legacy ZOK encoding = IBM-954_P101-2007\n"
-            "detected locale = japanese\n"
-            "system supplied name for locale = ja_JP.UTF-8\n"
-            "POSIX name for locale = ja_JP\n"
-            "is Unicode locale = TRUE\n"
-            "fallback conversion = FALSE\n"
-            "fallback wide chars = 0\n"
-            "extra wide chars = 0\n"
-            "2 ja ja_JP 1");
+            "env LANG = (not set)" +
+                told +
+                "env ZEM_LANG = japanese\n"
+                "language = japanese (supported by ZOK), multibyte\n"
+                "native encoding = UTF8\n"
+                "is compatible to ZOK-assumed native (SJIS) = FALSE\n"
+                "legacy ZOK encoding = IBM-954_P101-2007\n"
+                "detected locale = japanese\n"
+                "system supplied name for locale = ja_JP.UTF-8\n"
+                "POSIX name for locale = ja_JP\n"
+                "is Unicode locale = TRUE\n"
+                "fallback conversion = FALSE\n"
+                "fallback wide chars = 0\n"
+                "extra wide chars = 0\n"
+                "2 ja ja_JP 1");
 }
 
 }  // namespace

@@ -132,7 +132,7 @@ constexpr int32_t kJapanese = 2, kTaiwan = 9, kChina = 10;  // numbers of text/l
 char16_t knownSign(char16_t character, int32_t language) {
   static constexpr char16_t kSigns[][2] = {
       {0x2015, 0x2014}, {0x2225, 0x2016}, {0xFF0D, 0x2212}, {0xFF5E, 0x301C}, {0xFFE4, 0x00A6}};
-  if (language == kChina && character == 0x2014) return 0x2015;
+  if (language == kChina && character == 0x2015) return 0x2014;
   if (language == kJapanese) {
     for (const auto& sign : kSigns) {
       if (character == sign[0]) return sign[1];
@@ -215,6 +215,11 @@ btkStatus btk_u16_to_legacy_code(uint16_t* code, char16_t character, int32_t lan
   if (U_FAILURE(error)) return btk_status_from_uerror(error);
   const auto first = static_cast<uint8_t>(bytes[0]), second = static_cast<uint8_t>(bytes[1]);
   const bool isMultibyte = btk_encoding_row(encoding)->is_multibyte;
+  // Windows' larger table has further characters. In the encoding itself, both bytes are at least
+  // 0xA1.
+  const bool isExtended = isMultibyte && btk_encoding_row(encoding)->table && count == 2 &&
+                          (first < 0xA1 || second < 0xA1);
+  if (isExtended) return btk_status_from_uerror(U_INVALID_CHAR_FOUND);
   if (isMultibyte && language != kTaiwan) {
     *code = euc_pack_code(bytes, count);
   } else if (count == 1) {

@@ -62,10 +62,14 @@ TEST(OneCharacter, OldCodes) {
     uint16_t code;
     int32_t status;
   } cases[] = {
-      {1, 0xE9, 0xE9, 0},     {1, 0x161, 0, 43},       {4, 0x20AC, 0xFF80, 0},
-      {2, 0x3042, 0xA4A2, 0}, {2, 0xFF5E, 0xA1C1, 0},  // has the code of U+301C
-      {9, 0x4E00, 0xA440, 0}, {10, 0x4E00, 0xD2BB, 0}, {14, 0x161, 0x9A, 0},
-      {14, 0x3042, 0, 368},   {19, 'a', 0, 34},        {0, 'a', 0, 34},
+      {1, 0xE9, 0xE9, 0},     {1, 0x161, 0, 43},
+      {4, 0x20AC, 0xFF80, 0}, {2, 0x3042, 0xA4A2, 0},
+      {2, 0xFF5E, 0xA1C1, 0},  // has the code of U+301C
+      {9, 0x4E00, 0xA440, 0}, {10, 0x4E00, 0xD2BB, 0},
+      {14, 0x161, 0x9A, 0},   {10, 0x2014, 0xA1AA, 0},
+      {10, 0x9555, 0, 368},   {8, 0xAC02, 0, 368},  // only Windows has them
+      {14, 0x3042, 0, 368},   {19, 'a', 0, 34},
+      {0, 'a', 0, 34},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.language << ": " << int{c.character});

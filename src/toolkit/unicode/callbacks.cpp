@@ -124,6 +124,12 @@ template <Unreadable text, bool isEucJp, bool isReported>
 void unreadable(const void* context, UConverterToUnicodeArgs* arguments, const char* bytes,
                 int32_t count, UConverterCallbackReason reason, UErrorCode* error) {
   if (reason > UCNV_IRREGULAR) return;
+  if (reason == UCNV_IRREGULAR && *error == U_ILLEGAL_ESCAPE_SEQUENCE) {
+    // Two escape sequences in a row are where text was appended to a file. ICU reports the second
+    // one, but has followed it.
+    *error = U_ZERO_ERROR;
+    return;
+  }
   const auto* subst = static_cast<const btkToUSubstContext*>(context);
   char16_t units[32];
   int length = isEucJp ? eucjp_decode_via_cp932(bytes, count, reason, units) : 0;

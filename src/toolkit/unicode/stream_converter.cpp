@@ -53,6 +53,7 @@ class btkUConverter {
   void resetReader() {
     reader.reset();
     escapes.reset();
+    pivot.read = pivot.written = pivot.start;
   }
 
   const int32_t encoding;
@@ -61,6 +62,10 @@ class btkUConverter {
   const btkToUSubstContext unreadable = {{0xFFFD}, 1, nullptr};
   btkCodec<char16_t, char> reader;
   btkEscapeReader escapes;  // for stateful encodings only
+  // Text that btk_uconv_convert has read from this encoding, but not written yet, because the
+  // target was full.
+  char16_t units[512];
+  btkPivot pivot = {units, units, units, std::end(units)};
   btkCodec<char, char16_t> writer;
 };
 
@@ -141,9 +146,7 @@ btkStatus btk_uconv_convert_ex(btkUConverter* target, char** to, char* toEnd, bt
                                const char** from, const char* fromEnd, btkPivot* pivot,
                                bool isFirst, bool isLast, bool isTerminated) {
   if (!target || !source) return BTK_E_INVALID_ARG;
-  char16_t units[512];
-  btkPivot own = {units, units, units, std::end(units)};
-  if (!pivot) pivot = &own;
+  if (!pivot) pivot = &source->pivot;
   if (!fromEnd) fromEnd = *from + strlen(*from);
   if (isFirst) {
     source->resetReader();
