@@ -60,6 +60,8 @@ int SeekOwn(void* cookie, off64_t* offset, int whence) {
 
 int CloseOwn(void* cookie) { return close(OwnFile(cookie).Descriptor()); }
 
+constexpr int kIsLocked = 0x80;  // in FILE::_flags2
+
 // Opens the file with the exact Linux name `path`. Fails with EACCES when the name is a link that
 // another user has made, except for links of root.
 int OpenMeantPath(const std::string& path, int flags, int mode) {
@@ -77,6 +79,16 @@ int OpenMeantPath(const std::string& path, int flags, int mode) {
   }
   errno = EACCES;
   return -1;
+}
+
+// Returns true when the C library locks streams, which it does from a process's second thread on.
+// Any open standard stream shows that.
+bool AreStreamsLocked() {
+  constexpr int kIsOpen = 0x80;
+  for (const FILE* stream : {stdin, stdout, stderr}) {
+    if (stream->_flags & kIsOpen) return stream->_flags2 & kIsLocked;
+  }
+  return true;
 }
 
 bool Writes(int flags) { return (flags & O_ACCMODE) != O_RDONLY; }
@@ -121,6 +133,9 @@ FILE* Fdopen(int descriptor, const char* mode) {
       fopencookie(OwnFile(descriptor).Cookie(), way, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
   if (stream) {
     stream->_fileno = descriptor;  // so that fileno() works for this stream
+    // The C library always locks streams with callbacks, in case these start a thread. Without
+    // that, getc is five times as fast.
+    if (!AreStreamsLocked()) stream->_flags2 &= ~kIsLocked;
   } else {
     close(descriptor);
   }
@@ -148,10 +163,11 @@ bool Seek(FILE* stream, int64_t offset, int whence) {
   // a second buffer, and _IO_save_base is then set.
   const bool isReading = behind + ahead > 0 && !__fwriting(stream) && !stream->_IO_save_base;
   if (isReading && whence != SEEK_END) {
-    int64_t step = offset;
-    if (whence == SEEK_SET) step -= lseek(stream->_fileno, 0, SEEK_CUR) - ahead;
-    if (-behind <= step && step <= ahead) {
+    const off_t end = whence == SEEK_SET ? lseek(stream->_fileno, 0, SEEK_CUR) : ahead;
+    const int64_t step = offset - (end - ahead);
+    if (end >= 0 && -behind <= step && step <= ahead) {
       stream->_IO_read_ptr += step;
+      stream->_flags &= ~_IO_EOF_SEEN;
       return true;
     }
   }

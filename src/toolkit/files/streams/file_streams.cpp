@@ -176,7 +176,7 @@ bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
     const size_t taken = end ? end + 1 - piece : length;
     *got += static_cast<int32_t>(taken);
     position += static_cast<off_t>(taken);
-    if (taken < length && fseeko(file, position, SEEK_SET) != 0) break;
+    if (taken < length && !plat::Seek(file, position, SEEK_SET)) break;
     if (end || length < room) break;
   }
   return true;
@@ -200,7 +200,7 @@ int32_t readLine(FILE* file, char* line, int32_t* got, int32_t count) {
 }
 
 int32_t readAt(FILE* file, void* bytes, int32_t, int64_t position, int32_t count) {
-  if (fseeko(file, position, SEEK_SET) != 0) return PFA_E_ERROR;
+  if (!plat::Seek(file, position, SEEK_SET)) return PFA_E_ERROR;
   return statusOf(fread(bytes, 1, count, file) == static_cast<size_t>(count));
 }
 
@@ -248,7 +248,7 @@ int32_t getPosition(FILE* file, int64_t* position) {
   return statusOf(*position >= 0);
 }
 int32_t setPosition(FILE* file, const int64_t* position) {
-  return statusOf(fseeko(file, *position, SEEK_SET) == 0);
+  return statusOf(plat::Seek(file, *position, SEEK_SET));
 }
 int32_t toStart(FILE* file) { return statusOf(fseeko(file, 0, SEEK_SET) == 0); }
 int32_t toEnd(FILE* file) { return statusOf(fseeko(file, 0, SEEK_END) == 0); }
