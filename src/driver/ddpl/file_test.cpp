@@ -213,10 +213,14 @@ TEST_F(Description, ValuesAreTakenWholeOrRefused) {
     const char* parameter;
     int result;
   } cases[] = {
-      {R"(type="double">55.5)", 1},  {R"(type="double">55,5)", -1}, {R"(type="double">5x5)", -1},
-      {R"(type="double">nan)", -1},  {R"(type="int"> +7 )", 1},     {R"(type="int">5x5)", -1},
-      {R"(type="int">7.5)", -1},     {R"(type="int">3e9)", -1},     {R"(type="int">-7.0)", 1},
-      {R"(type="boolean">yes)", -1}, {R"(type="size">7)", -1},
+      {R"(type="double">55.5)", 1}, {R"(type="double">55,5)", -1},
+      {R"(type="double">5x5)", -1}, {R"(type="double">nan)", -1},
+      {R"(type="int"> +7 )", 1},    {R"(type="int">5x5)", -1},
+      {R"(type="int">7.5)", -1},    {R"(type="int">3e9)", -1},
+      {R"(type="int">-7.0)", 1},    {R"(type="boolean">yes)", -1},
+      {R"(type="size">7)", -1},     {R"(type="double">)", -1},
+      {R"(type="int">"")", -1},     {R"(type="string">)", 1},
+      {R"(type="boolean">)", 1},    {R"(type='int'><![CDATA[7]]>)", 1},
   };
   made[DDPL_OUTPUT_KSTEL] = 1;
   for (const auto& c : cases) {

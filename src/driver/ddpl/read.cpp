@@ -167,7 +167,7 @@ class Reader {
       dpgReplaceText(&file_->generatorInfo, text());
       next();
     }
-    return (isEmpty("reqinfo") || (expect(DFU_XML_START, REQUEST_INFO) && skipElement())) &&
+    return expect(DFU_XML_START, REQUEST_INFO) && skipElement() &&
            expectNext(DFU_XML_START, MODEL) && readBody(file_->model, MODEL) &&
            expectNext(DFU_XML_END, REQUEST) && expectNext(DFU_XML_END_OF_INPUT, 0);
   }
@@ -207,25 +207,16 @@ class Reader {
     return !is(DFU_XML_END, element);
   }
 
-  // Returns whether the current element has no content, like <a/>. The parser reports it as the
-  // start of an element "a/" that has no end tag.
-  bool isClosed() const { return std::string_view(text()).ends_with('/'); }
-
-  bool isEmpty(const char* element) const {
-    return xml_->token.type == DFU_XML_START && text() == std::string(element) + "/";
-  }
-
   // Skips the element whose start tag was read last, up to its end tag. Returns false if the file
   // ends before that.
   bool skipElement() {
-    if (isClosed()) return true;
     std::vector<int32_t> open = {xml_->token.id};
     while (!open.empty()) {
       if (!next()) {
         dfuXmlError(xml_, DFU_XML_END, open.back());
         return false;
       }
-      if (xml_->token.type == DFU_XML_START && !isClosed()) open.push_back(xml_->token.id);
+      if (xml_->token.type == DFU_XML_START) open.push_back(xml_->token.id);
       if (xml_->token.type != DFU_XML_END) continue;
       expect(DFU_XML_END, open.back());
       open.pop_back();
@@ -405,6 +396,7 @@ class Reader {
   bool readParameter(ddplComponent* component) {
     std::unique_ptr<ddplParameter, DeleteParameter> parameter(ddplParameterCreate());
     bool hasCadName = false;
+    bool hasValue = false;
     while (nextWithin(PARAMETER)) {
       if (isAttribute(CAD_NAME) || (isAttribute(NAME) && !hasCadName)) {
         hasCadName = isAttribute(CAD_NAME);
@@ -414,7 +406,8 @@ class Reader {
       } else if (isAttribute(TYPE)) {
         setType(parameter.get());
       } else if (xml_->token.type == DFU_XML_TEXT) {
-        setValue(parameter.get());
+        setValue(parameter.get(), text());
+        hasValue = true;
       } else if (!isAttribute(NAME) && !skipUnexpected(PARAMETER)) {
         return false;
       }
@@ -426,9 +419,8 @@ class Reader {
       file_->isFaulty = true;
       return true;
     }
-    if (parameter->type == DDPL_TYPE_STRING && !parameter->value.string) {
-      parameter->value.string = dpgStrdup("");
-    }
+    // Without a value, a boolean is false, a text is empty, and a number is refused.
+    if (!hasValue && parameter->type != DDPL_TYPE_BOOLEAN) setValue(parameter.get(), "");
     ddplComponentAddParameter(component, parameter.release());
     return true;
   }
@@ -444,42 +436,42 @@ class Reader {
     }
   }
 
-  void setValue(ddplParameter* parameter) {
+  void setValue(ddplParameter* parameter, const char* text) {
     switch (parameter->type) {
       case DDPL_TYPE_UNSET:
         dpgError(TYPE_MISSING, 1, "Data type for <parameter> has not been set in file %s line %d\n",
                  xml_->name, xml_->token.line);
         break;
       case DDPL_TYPE_BOOLEAN:
-        if (strcmp(text(), "true") == 0 || strcmp(text(), "false") == 0) {
-          parameter->value.boolean = text()[0] == 't';
+        if (strcmp(text, "true") == 0 || strcmp(text, "false") == 0) {
+          parameter->value.boolean = text[0] == 't';
         } else {
-          dpgError(UNKNOWN_BOOLEAN, 1, "Unknown boolean value \"%s\"\n", text());
+          dpgError(UNKNOWN_BOOLEAN, 1, "Unknown boolean value \"%s\"\n", text);
           file_->isFaulty = true;
         }
         break;
       case DDPL_TYPE_DOUBLE:
-        if (!parseNumber(text(), &parameter->value.number)) refuseNumber("number, such as 55.5");
+        if (!parseNumber(text, &parameter->value.number))
+          refuseNumber(text, "number, such as 55.5");
         break;
       case DDPL_TYPE_INTEGER: {
         double number = 0;
-        if (parseNumber(text(), &number) && std::trunc(number) == number && number >= INT32_MIN &&
+        if (parseNumber(text, &number) && std::trunc(number) == number && number >= INT32_MIN &&
             number <= INT32_MAX) {
           parameter->value.integer = static_cast<int32_t>(number);
         } else {
-          refuseNumber("whole number");
+          refuseNumber(text, "whole number");
         }
         break;
       }
       case DDPL_TYPE_STRING:
-        dfuXmlTextDecode(xml_);
-        dpgReplaceText(&parameter->value.string, text());
+        dpgReplaceText(&parameter->value.string, text);
         break;
     }
   }
 
-  void refuseNumber(const char* expected) {
-    dpgError(WRONG_NUMBER, 1, "The <parameter> value \"%s\" is no %s in file %s line %d\n", text(),
+  void refuseNumber(const char* text, const char* expected) {
+    dpgError(WRONG_NUMBER, 1, "The <parameter> value \"%s\" is no %s in file %s line %d\n", text,
              expected, xml_->name, xml_->token.line);
     file_->isFaulty = true;
   }

@@ -53,7 +53,7 @@ struct dfuTokenState {
   int32_t id;
   int32_t openElement;
   bool isLatin1;       // an XML file has declared that it is in Latin-1 or windows-1252
-  bool isDecoded;      // no references such as &amp; are left in the text of an XML file
+  bool isTagNext;      // the '<' of an XML file's next tag was read, with the text before it
   char attribute[40];  // name of the last attribute, cut to fit
   double number;
   int32_t integer;

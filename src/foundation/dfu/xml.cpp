@@ -1,9 +1,11 @@
 #include "foundation/dfu/xml.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <utility>
 
 #include "foundation/dfu/token_private.h"
 #include "foundation/dpg/convert.h"
@@ -52,18 +54,19 @@ int32_t currentNameId(const dfuFile* file) {
   return keyword ? keyword->id : 0;
 }
 
-// Decodes the reference "&#NUMBER;" at the start of `text`. Returns its character, or "" for an
-// invalid number; `length` receives the length of the reference.
-std::string numberedCharacter(const char* text, size_t* length) {
-  const char* digit = text + 2;
+// Decodes the reference "&#NUMBER;" or "&#xNUMBER;" at the start of `text`, which ends at
+// `textEnd`. Returns its character, or "" for an invalid number; `length` receives the length of the
+// reference.
+std::string numberedCharacter(const char* text, const char* textEnd, size_t* length) {
+  const int base = text[2] == 'x' ? 16 : 10;
+  const char* const first = text + (base == 16 ? 3 : 2);
   uint32_t code = 0;
-  for (; *digit >= '0' && *digit <= '9'; digit++) {
-    code = std::min<uint32_t>(code * 10 + (*digit - '0'), kLastCharacter + 1);
-  }
-  *length = digit - text + (*digit == ';');
-  if (digit == text + 2) return "";
+  const auto [end, error] = std::from_chars(first, textEnd, code, base);
+  *length = end - text + (*end == ';');
+  if (end == first) return "";
   if (!dpgUtf8IsEnabled()) return std::string(1, static_cast<char>(code));
-  if (code == 0 || code > kLastCharacter || (code >= 0xD800 && code < 0xE000)) return "";
+  const bool isSurrogate = code >= 0xD800 && code < 0xE000;
+  if (error != std::errc() || code == 0 || code > kLastCharacter || isSurrogate) return "";
   if (code < 0x10000) return plat::ToUtf8(std::u16string(1, static_cast<char16_t>(code)));
   code -= 0x10000;
   const char16_t pair[] = {static_cast<char16_t>(0xD800 | code >> 10),
@@ -77,13 +80,14 @@ void decodeReferences(dfuFile* file) {
   constexpr struct {
     const char* reference;
     char character;
-  } kNamed[] = {{"&quot;", '"'}, {"&amp;", '&'}, {"&lt;", '<'}, {"&gt;", '>'}};
+  } kNamed[] = {{"&quot;", '"'}, {"&apos;", '\''}, {"&amp;", '&'}, {"&lt;", '<'}, {"&gt;", '>'}};
 
   char* to = file->token.text;
-  for (const char* from = to; from < file->token.text + file->token.textLength;) {
+  const char* const end = to + file->token.textLength;
+  for (const char* from = to; from < end;) {
     if (from[0] == '&' && from[1] == '#') {
       size_t length;
-      const std::string character = numberedCharacter(from, &length);
+      const std::string character = numberedCharacter(from, end, &length);
       if (!character.empty()) {
         to = std::copy(character.begin(), character.end(), to);
         from += length;
@@ -107,45 +111,14 @@ void decodeReferences(dfuFile* file) {
 
 // Reads the value of an attribute up to the closing quote. Returns false when the input ends
 // before.
-bool readQuoted(dfuFile* file) {
+bool readQuoted(dfuFile* file, int quote) {
   for (;;) {
     const int character = dfuTokenNextChar(file);
-    if (character == '"') break;
+    if (character == quote) break;
     if (character < 0 || !append(file, character)) return false;
   }
   decodeReferences(file);
-  file->token.isDecoded = true;
   return true;
-}
-
-void trimText(dfuFile* file) {
-  dfuTokenState* token = &file->token;
-  while (token->textLength > 0 && dpgIsSpace(token->text[token->textLength - 1])) {
-    token->textLength--;
-  }
-  int32_t first = 0;
-  while (first < token->textLength && dpgIsSpace(token->text[first])) first++;
-  token->textLength -= first;
-  memmove(token->text, token->text + first, token->textLength);
-  token->text[token->textLength] = '\0';
-}
-
-// Reads a text between tags, whose first character has already been read. Returns the token's type.
-int32_t readText(dfuFile* file, int first) {
-  dfuTokenClear(file);
-  file->token.isDecoded = false;
-  int character = first;
-  if (character == '"') {
-    if (!readQuoted(file)) return fail(file, 2029, "Unexpected end of a text");
-  } else {
-    while (character >= 0 && character != '<' && character != '>' && append(file, character)) {
-      character = dfuTokenNextChar(file);
-    }
-    if (character != '<' && character != '>') return fail(file, 2029, "Unexpected end of a text");
-    dfuTokenGiveBack(file, character);
-  }
-  trimText(file);
-  return DFU_XML_TEXT;
 }
 
 int32_t readAttribute(dfuFile* file, int first) {
@@ -160,8 +133,8 @@ int32_t readAttribute(dfuFile* file, int first) {
 
   dfuTokenClear(file);
   character = dfuTokenNextChar(file);
-  if (character == '"') {
-    if (readQuoted(file)) return DFU_XML_ATTRIBUTE;
+  if (character == '"' || character == '\'') {
+    if (readQuoted(file, character)) return DFU_XML_ATTRIBUTE;
     return fail(file, 2028, "Unexpected end of an attribute");
   }
   if (dpgIsSpace(character)) {  // this white space is part of the value
@@ -203,9 +176,30 @@ void useEncoding(dfuFile* file, const std::string& declaration) {
   }
 }
 
-// Skips a comment or a declaration whose "<!" or "<?" has already been read; `mark` is the '!' or
-// '?'. Returns 0, or an error code below 0 when the input ends too early.
-int32_t skipDeclaration(dfuFile* file, int mark) {
+// Appends the characters of a CDATA section to the token's text. Its "<![CDATA[" has already been
+// read. Returns 0, or an error code below 0 when the input ends before the section.
+int32_t readCharacterData(dfuFile* file) {
+  int brackets = 0;
+  for (;;) {
+    const int character = dfuTokenNextChar(file);
+    if (character == '>' && brackets >= 2) break;
+    if (character < 0 || !append(file, character)) {
+      return fail(file, 2029, "Unexpected end of a text");
+    }
+    if (character == '&') {  // it begins no reference, so it must survive decodeReferences
+      for (const char letter : {'a', 'm', 'p', ';'}) append(file, letter);
+    }
+    brackets = character == ']' ? brackets + 1 : 0;
+  }
+  file->token.textLength -= 2;
+  file->token.text[file->token.textLength] = '\0';
+  return 0;
+}
+
+// Reads a comment, a declaration or a CDATA section whose "<!" or "<?" has already been read;
+// `mark` is the '!' or '?'. Only a CDATA section adds to the token's text. Returns 0, or an error
+// code below 0 when the input ends too early.
+int32_t readDeclaration(dfuFile* file, int mark) {
   int character = dfuTokenNextChar(file);
   if (mark == '!' && character == '-') {
     character = dfuTokenNextChar(file);
@@ -214,6 +208,7 @@ int32_t skipDeclaration(dfuFile* file, int mark) {
   std::string declaration(1, static_cast<char>(mark));
   for (; character >= 0 && character != '>'; character = dfuTokenNextChar(file)) {
     declaration += static_cast<char>(character);
+    if (declaration == "![CDATA[") return readCharacterData(file);
   }
   if (character < 0) return fail(file, 2022, "Unexpected end of a declaration");
   useEncoding(file, declaration);
@@ -230,7 +225,7 @@ int32_t readEndTag(dfuFile* file) {
 int32_t readStartTag(dfuFile* file, int first) {
   dfuTokenGiveBack(file, first);
   dfuTokenClear(file);
-  const int character = readWord(file, "<>");
+  const int character = readWord(file, "<>/");
   if (character < 0) return fail(file, 2024, "Unexpected end of a tag");
   file->token.id = currentNameId(file);
   if (character != '>') {
@@ -240,15 +235,11 @@ int32_t readStartTag(dfuFile* file, int first) {
   return DFU_XML_START;
 }
 
-// Reads what follows a '<'. Returns the token's type, or 0 when this was a comment or a
-// declaration, which is skipped. The next token must then be read.
-int32_t readMarkup(dfuFile* file) {
-  if (file->token.openElement) return fail(file, 2020, "Unexpected '<'");
+// Reads a start or end tag whose '<' has already been read.
+int32_t readTag(dfuFile* file) {
   const int character = dfuTokenNextChar(file);
   if (character < 0) return fail(file, 2024, "Unexpected end of a tag");
-  if (character == '!' || character == '?') return skipDeclaration(file, character);
-  if (character == '/') return readEndTag(file);
-  return readStartTag(file, character);
+  return character == '/' ? readEndTag(file) : readStartTag(file, character);
 }
 
 int32_t readSlash(dfuFile* file) {
@@ -258,29 +249,94 @@ int32_t readSlash(dfuFile* file) {
   return DFU_XML_END;
 }
 
-int32_t readXmlToken(dfuFile* file) {
-  for (;;) {
-    int character = dfuTokenNextChar(file);
-    while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
-
-    int32_t type = 0;
-    if (character < 0) {
-      if (dfuFileReadFailed(file)) return fail(file, 2029, "Read error");
-      return DFU_XML_END_OF_INPUT;
-    }
-    if (character == '<') {
-      type = readMarkup(file);
-    } else if (character == '>') {
-      if (!file->token.openElement) return fail(file, 2025, "Unexpected '>'");
-      file->token.openElement = 0;
-    } else if (!file->token.openElement) {
-      type = readText(file, character);
-      if (type == DFU_XML_TEXT && strcmp(file->token.text, kByteOrderMark) == 0) type = 0;
-    } else {
-      type = character == '/' ? readSlash(file) : readAttribute(file, character);
-    }
-    if (type != 0) return type;
+// Removes white space at both ends of the token's text.
+void trimText(dfuFile* file) {
+  dfuTokenState* token = &file->token;
+  while (token->textLength > 0 && dpgIsSpace(token->text[token->textLength - 1])) {
+    token->textLength--;
   }
+  int32_t first = 0;
+  while (first < token->textLength && dpgIsSpace(token->text[first])) first++;
+  token->textLength -= first;
+  memmove(token->text, token->text + first, token->textLength);
+  token->text[token->textLength] = '\0';
+}
+
+// Makes a token of the text that was collected between two tags. Returns false when there is none.
+bool finishText(dfuFile* file) {
+  trimText(file);
+  const dfuTokenState& token = file->token;
+  if (token.textLength == 0 || strcmp(token.text, kByteOrderMark) == 0) return false;
+  char* const secondQuote = token.text[0] == '"' ? strchr(token.text + 1, '"') : nullptr;
+  if (secondQuote == token.text + token.textLength - 1) {
+    token.text[0] = *secondQuote = ' ';
+    trimText(file);
+  }
+  decodeReferences(file);
+  return true;
+}
+
+// A text that stands wholly in quotes may have a '<' in them. Returns whether the one that was read
+// last is such a character; otherwise it begins a tag. The token's text is what precedes it.
+bool isQuotedCharacter(dfuFile* file) {
+  const char* text = file->token.text;
+  while (dpgIsSpace(*text)) text++;
+  if (*text != '"' || strchr(text + 1, '"')) return false;
+  const int64_t position = dfuFileTell(file);
+  int previous = '<', character = dfuFileReadChar(file);
+  const auto isMarkup = [&] { return previous == '<' && strchr("/!?", character); };
+  while (character >= 0 && character != '"' && !isMarkup()) {
+    previous = std::exchange(character, dfuFileReadChar(file));
+  }
+  const bool isClosed = character == '"';
+  do character = dfuFileReadChar(file);
+  while (character >= 0 && dpgIsSpace(character));
+  return dfuFileSeek(file, position, SEEK_SET) == 0 && isClosed && character == '<';
+}
+
+int32_t endInput(const dfuFile* file) {
+  return dfuFileReadFailed(file) ? fail(file, 2029, "Read error") : DFU_XML_END_OF_INPUT;
+}
+
+// Reads what stands outside of tags up to the next tag: a text, or this tag if there is no text.
+// Comments and declarations are left out.
+int32_t readContent(dfuFile* file) {
+  bool isTag = std::exchange(file->token.isTagNext, false);
+  bool isQuoted = false;  // up to the closing quote, each '<' belongs to the text
+  dfuTokenClear(file);
+  while (!isTag) {
+    const int character = dfuTokenNextChar(file);
+    if (character < 0) break;
+    if (character == '"') isQuoted = false;
+    if (character == '<' && !isQuoted) {
+      const int mark = dfuTokenNextChar(file);
+      if (mark == '!' || mark == '?') {
+        if (const int32_t error = readDeclaration(file, mark)) return error;
+        continue;
+      }
+      dfuTokenGiveBack(file, mark);
+      isQuoted = isQuotedCharacter(file);
+      isTag = !isQuoted;
+    }
+    if (!isTag && !append(file, character)) break;
+  }
+  const bool isText = finishText(file);
+  if (!isTag) return isText ? fail(file, 2029, "Unexpected end of a text") : endInput(file);
+  if (!isText) return readTag(file);
+  file->token.isTagNext = true;
+  return DFU_XML_TEXT;
+}
+
+int32_t readXmlToken(dfuFile* file) {
+  if (!file->token.openElement) return readContent(file);
+  int character = dfuTokenNextChar(file);
+  while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
+  if (character < 0) return endInput(file);
+  if (character == '<') return fail(file, 2020, "Unexpected '<'");
+  if (character == '/') return readSlash(file);
+  if (character != '>') return readAttribute(file, character);
+  file->token.openElement = 0;
+  return readContent(file);
 }
 
 const char* nameOf(const dfuFile* file, int32_t id) {
@@ -304,11 +360,6 @@ int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords) {
 }
 
 int32_t dfuXmlTokenRead(dfuFile* file) { return file->token.type = readXmlToken(file); }
-
-void dfuXmlTextDecode(dfuFile* file) {
-  if (!file->token.isDecoded) decodeReferences(file);
-  file->token.isDecoded = true;
-}
 
 const char* dfuXmlTokenName(const dfuFile* file) { return nameOf(file, file->token.id); }
 

@@ -4,11 +4,10 @@
 //   dfuFile* file = dfuXmlFileOpen(path, nullptr, 0, names);
 //   while ((type = dfuXmlTokenRead(file)) > 0) ...   // file->token.id, file->token.text
 //
-// Elements and attributes that aren't in the table have the id 0. An empty element without
-// attributes needs a blank before its slash, <a />: the text <a/> is read as the start of an
-// element named "a/".
+// Elements and attributes that aren't in the table have the id 0. An empty element gives two tokens,
+// its start and its end.
 //
-// The tokens' texts are in UTF-8. A file may declare the encoding ISO-8859-1 or windows-1252 and is
+// The tokens' texts are in UTF-8, and references such as &amp; are replaced by their characters. A file may declare the encoding ISO-8859-1 or windows-1252 and is
 // then converted; any other file is taken for UTF-8.
 #pragma once
 
@@ -20,7 +19,9 @@ enum dfuXmlToken : int32_t {
   DFU_XML_START = 1,
   DFU_XML_END = 2,
   DFU_XML_ATTRIBUTE = 3,  // the token's text is the value of the attribute
-  DFU_XML_TEXT = 4,  // without white space at both ends; dfuXmlTextDecode decodes its references
+  // All characters between two tags, without comments and without white space at both ends. A text
+  // that stands wholly in double quotes loses them.
+  DFU_XML_TEXT = 4,
 };
 
 // Opens a file with an XML tokenizer (a file opened for writing gets none). `flags` are 0 or
@@ -31,10 +32,6 @@ dfuFile* dfuXmlFileOpen(const char* name, FILE* stream, uint32_t flags, dfuKeywo
 int dfuXmlAttach(dfuFile* file, uint32_t flags, dfuKeyword* keywords);  // returns 0 or -1
 
 int32_t dfuXmlTokenRead(dfuFile* file);
-
-// Replaces references such as &amp; in the text of the last token by their characters. The value of
-// an attribute has none left, nor has a text in quotes.
-void dfuXmlTextDecode(dfuFile* file);
 
 // Returns the name of the current element or attribute, or "<UNKNOWN>" when it isn't in the table.
 const char* dfuXmlTokenName(const dfuFile* file);

@@ -35,17 +35,25 @@ TEST(dfuXml, Tokens) {
   } cases[] = {
       {"element with an attribute", "<a x=\"1\"/>", "1a 3x=1 2a ."},
       {"empty element", "<a />", "1a 2a ."},
-      {"a slash at a name belongs to it", "<a/>", "1<UNKNOWN> ."},
+      {"empty element without a blank", "<a/><b/>", "1a 2a 1<UNKNOWN> 2<UNKNOWN> ."},
       {"nested, text trimmed", "<part>\n <a> two  words\n</a></part>",
        "1part 1a 4two  words 2a 2part ."},
       {"attributes without quotes", "<a x=1 x= 2 x=>t</a>", "1a 3x=1 3x= 2 3x= 4t 2a ."},
       {"value over two lines", "<a x=\"1\n2\"\n x=3>", "1a 3x=1\n2 3x=3 ."},
-      {"references in values", "<a x=\"&#65;&lt;&apos;&quot;&amp;gt;&\">",
-       "1a 3x=A<&apos;\"&gt;& ."},
-      {"numbers of characters", "<a x=\"&#233&#8364;&#128512;&#;&#x41;&#55296;&#0;\">",
-       "1a 3x=é€😀&#;&#x41;&#55296;&#0; ."},
-      {"none in text", "<a>&lt;</a>", "1a 4&lt; 2a ."},
-      {"quoted text", "<a> \"<&lt;b> \" </a>", "1a 4<<b> 2a ."},
+      {"references in values", "<a x=\"&#65;&lt;&apos;&quot;&amp;gt;&\">", "1a 3x=A<'\"&gt;& ."},
+      {"numbers of characters", "<a x=\"&#233&#8364;&#128512;&#;&#x41;&#x1F600&#xy;&#55296;&#0;\">",
+       "1a 3x=é€😀&#;A😀&#xy;&#55296;&#0; ."},
+      {"single quotes", "<a x='a \"b\"' x='&#xE9;'>", "1a 3x=a \"b\" 3x=é ."},
+      {"references in text", "<a>&amp;lt; &#32;it&apos;s &AT&T</a>", "1a 4&lt;  it's &AT&T 2a ."},
+      {"text round comments", "<a>M8<!-- < -->x<?b?>20<!-- --></a>", "1a 4M8x20 2a ."},
+      {"character data", "<a> <![CDATA[<b>&lt;]]]> c<![CDATA[]]></a>", "1a 4<b>&lt;] c 2a ."},
+      {"empty character data", "<a><![CDATA[]]></a>", "1a 2a ."},
+      {"text with >", "<a>> 1 -> 2</a>", "1a 4> 1 -> 2 2a ."},
+      {"text in quotes", "<a> \"<&lt;b> \" </a>", "1a 4<<b> 2a ."},
+      {"text that begins in quotes", "<a>\"A\" grade</a><a>\"A\" or \"B\"</a>",
+       "1a 4\"A\" grade 2a 1a 4\"A\" or \"B\" 2a ."},
+      {"quotes that don't belong together", "<a>\"5</a><part>\"see <a>it</a>\" there</part>",
+       "1a 4\"5 2a 1part 4\"see 1a 4it 2a 4\" there 2part ."},
       {"comments and declarations", "<?xml a?><!DOCTYPE a><!-- > <a> -- > --->\n<!-a><a></a>",
        "1a 2a ."},
       {"declared Latin-1",
@@ -82,20 +90,6 @@ TEST(dfuXml, Tokens) {
       EXPECT_EQ(tokensOf(file), c.tokens);
       dfuFileClose(file);
     }
-  }
-}
-
-TEST(dfuXml, TextsAreDecodedOnce) {
-  const TestFolder folder;
-  for (const char* text : {"1 &amp;lt; 2", "\"1 &amp;lt; 2\""}) {
-    const std::string path = folder.write("a.xml", "<a>" + std::string(text) + "</a>");
-    dfuFile* file = dfuXmlFileOpen(path.c_str(), nullptr, 0, names);
-    ASSERT_NE(file, nullptr);
-    dfuXmlTokenRead(file);
-    ASSERT_EQ(dfuXmlTokenRead(file), DFU_XML_TEXT);
-    dfuXmlTextDecode(file);
-    EXPECT_STREQ(file->token.text, "1 &lt; 2") << text;
-    dfuFileClose(file);
   }
 }
 
