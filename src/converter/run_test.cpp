@@ -542,6 +542,12 @@ TEST_F(Run, AModelThatStaysInSessionIsNotTakenForAnother) {
   EXPECT_THAT(written("out"),
               testing::ElementsAre(testing::Key("wedge.kss"), testing::Pair("wedge.ol", shape)));
 
+  model("other/order.xml", R"(<request><reqinfo/><model><reqaction name="KSTEL"/>
+      <src><location name="wedge.prt"/></src></model></request>)");
+  EXPECT_EQ(run(first + at + "models/other/order.xml"), 1);
+  EXPECT_THAT(errors_, HasSubstr("The host still holds another wedge.prt"));
+  EXPECT_EQ(written("out")["wedge.ol"], shape);
+
   // The same must hold if the host can't list its models.
   host(R"({"answers": {"ZemMdlEraseAll": -1, "ZemSessionMdlList": -1}})");
   EXPECT_EQ(run(first + model("other/wedge.prt")), 1);

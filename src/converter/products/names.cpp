@@ -7,6 +7,7 @@
 #include "driver/ddpl/tree.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/path.h"
 
 namespace {
 
@@ -46,6 +47,12 @@ std::string dtarnDplSource::instance() const {
   const bool hasExtension =
       dot != std::string::npos && dtarnFileTypeFromExt(part.c_str() + dot + 1) != -1;
   return hasExtension ? part.substr(0, dot) : part;
+}
+
+std::string dtarnDplSource::path(const std::string& description) const {
+  const std::string name = plat::LinuxPath(file);
+  if (name.empty()) return file;  // on a drive that isn't here
+  return name.starts_with('/') ? name : description.substr(0, description.rfind('/') + 1) + name;
 }
 
 std::string dtarnDplSource::fileName() const {

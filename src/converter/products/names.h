@@ -28,6 +28,9 @@ struct dtarnDplSource {
   std::string file, workspace, part, form;
   int32_t type;  // ZEM_MDL_..., from the file's extension
 
+  // Returns the path of the file. If the name is relative, it counts from the folder of the
+  // product-link description, which is the file `description`.
+  std::string path(const std::string& description) const;
   std::string fileName() const;   // such as "bolt_m6.prt"
   std::string modelName() const;  // such as "bolt_m6<bolt>"
 

@@ -375,7 +375,8 @@ class Outputs {
     const std::string origin = component->fullPath;
     const std::string folder = origin.substr(0, origin.rfind('/') + 1);
     writesToSources_ |= plat::SameFile(folder.c_str(), outputFolder().c_str());
-    const std::string path = backups_->path() + dtarnDplFileName(component);
+    const std::string made = dtarnModelNameExtGet(modelOf(component));
+    const std::string path = backups_->path() + made;
     const dpgOwned<char> source(
         drcpFileCreateSourceName(job_->file->recipe, path.c_str(), nullptr, nullptr, nullptr));
     const dpgOwned<char> name(drcpFileFindSourceFile(job_->file->recipe, source.get(), nullptr));
@@ -388,7 +389,8 @@ class Outputs {
     // the search above may have found a file with the same name in another folder.
     const bool isBackup = found.starts_with(backups_->path());
     if (isWanted && component->destination) {
-      const std::string target = dpgFileNameSkipPath(component->destination);
+      const char* wanted = dpgFileNameSkipPath(component->destination);
+      const std::string target = dtarnDplSource(wanted).type == -1 ? made : wanted;
       if (!isBackup) {
         found = backups_->path() + target;
         if (isChanged(component)) {
@@ -411,7 +413,11 @@ class Outputs {
       dpgError(56195, 1, "CAD Action: No dst name set for component [%s]\n",
                dtarnDplComponentName(component));
     }
-    if (isBackup && isChanged(component)) changed_[dpgFileNameSkipPath(found.c_str())] = origin;
+    const std::string before = dtarnNameWithoutVersion(dpgFileNameSkipPath(origin.c_str()));
+    const bool isRenamed = dpgStricmp(made.c_str(), before.c_str()) != 0;
+    if (isBackup && (isRenamed || isChanged(component))) {
+      changed_[dpgFileNameSkipPath(found.c_str())] = origin;
+    }
   }
 
   // The host also writes models that the assemblies need, but that the product-link description
@@ -577,9 +583,9 @@ class Outputs {
   // model files of some components. These are the components, and the names of their model files in
   // the output folder.
   std::map<const ddplComponent*, std::string> brought_;
-  // Models that the product-link description changes but doesn't rename. (It is the file that says
-  // what to make of each component.) The key is the name of the file that the host wrote, the value
-  // is the path of the source file.
+  // Models that the product-link description changes, but whose files it doesn't ask for by name.
+  // (It is the file that says what to make of each component.) The key is the name of the file that
+  // the host wrote, the value is the path of the source file.
   std::map<std::string, std::string> changed_;
 };
 
@@ -613,11 +619,7 @@ bool chooseRepresentation(const dtarnFile* job, bool isActive) {
 dtarnFile* createJob(const ddplFile* file) {
   const ddplComponent* head = file->model;
   const dtarnDplSource source(head->location);
-  std::string name = source.file;
-  if (source.workspace.empty() && !name.starts_with('/')) {
-    const std::string description = file->file;
-    name.insert(0, description.substr(0, description.rfind('/') + 1));
-  }
+  const std::string name = source.workspace.empty() ? source.path(file->file) : source.file;
   const std::string outputName = *dpgEmptyIfNull(file->outputName) ? file->outputName
                                  : head->destination               ? dtarnDplBaseName(head)
                                                                    : "";

@@ -261,6 +261,90 @@ TEST_F(Products, AreShownInTheirRepresentation) {
   EXPECT_THAT(errors_, HasSubstr("Failure to retrieve component frame simp-rep NONE"));
 }
 
+// What is asked for one place of a model holds for the model, and so for all its places.
+TEST_F(Products, LoseNothingWhenAModelIsListedTwice) {
+  model("lid.prt", R"({"parameters": {"PRICE": 12.5}})");
+  model("frame.asm",
+        R"({"components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "lid.prt"}]})");
+  const auto parameter = [](const std::string& name, const std::string& value) {
+    return "<parameter name=\"" + name + "\" type=\"double\">" + value + "</parameter>";
+  };
+  const std::string price = parameter("PRICE", "14.5");
+  const auto name = [](const std::string& file) {
+    return "<dst><location name=\"" + file + "\"/></dst>";
+  };
+  const struct {
+    const char* name;
+    std::string first, last;
+    const char* made;  // null if the order is refused
+  } cases[] = {
+      {"the first asks", price, "", "lid.prt"},
+      {"the last asks", "", price, "lid.prt"},
+      {"both ask for the same", price, price, "lid.prt"},
+      {"the other names the model", price, name("cap.prt"), "cap.prt"},
+      {"other values", price, parameter("PRICE", "15.5"), nullptr},
+      {"the old value", price, parameter("PRICE", "12.5"), nullptr},
+      {"other parameters", price, parameter("WIDTH", "3"), nullptr},
+      {"other names", name("cap.prt"), name("top.prt"), nullptr},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::filesystem::remove_all(at("out"));
+    const auto listed = [](const char* id, const std::string& text) {
+      return "<component><id>" + std::string(id) +
+             "</id><model><src><location name=\"lid.prt\"/></src>" + text + "</model></component>";
+    };
+    const int status = convert(R"(<model><reqaction name="UPLOAD"/><src><location name="frame.asm"/>
+        </src><dst><location name="order12.asm"/></dst>)" +
+                               listed("7", c.first) + listed("8", c.last) + "</model>");
+    EXPECT_EQ(status, c.made ? 0 : 1) << errors_;
+    if (c.made) {
+      EXPECT_THAT(folder_.read(std::string("out/") + c.made), HasSubstr(R"("PRICE": 14.5)"));
+    } else {
+      EXPECT_THAT(errors_, HasSubstr("Component multi-use is not supported"));
+      EXPECT_THAT(files("out"), IsEmpty());
+    }
+  }
+}
+
+TEST_F(Products, LeaveModelsThatCanBeConvertedAgain) {
+  model("wedge.prt", R"({"features": [{"id": 5, "type": 917}], "instances": {
+      "WEDGE_L": {"solids": [{"id": 10, "feature": 5, "box": [80, 30, 10]}]}}})");
+  model("rail.prt", R"({"features": [{"id": 20, "type": 1238, "inherits": "lid.prt"}]})");
+  model("frame.asm", R"({
+      "components": [{"id": 40, "model": "wedge.prt", "instance": "WEDGE_L"},
+                     {"id": 41, "model": "lid.prt"}, {"id": 42, "model": "rail.prt"}],
+      "layers": [{"id": 70, "name": "TOOLS", "status": "shown", "items": ["41"]}],
+      "overrides": [{"on": "41 face 10", "colour": [1, 0, 0]}],
+      "representations": [{"id": 85, "name": "BARE", "rules": {"41": "exclude"}}]})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12"/></dst>
+      <component><id>40</id><model><src><location name="wedge.prt"/></src>
+        <parameter name="CODE" type="int">5</parameter></model></component>
+      <component><id state="delete">41</id><model><src><location name="lid.prt"/></src></model>
+      </component></model>)"),
+            0)
+      << errors_;
+  EXPECT_THAT(folder_.read("out/wedge_l.prt"), HasSubstr(R"("CODE": 5)"));
+  EXPECT_EQ(start("-p" + at("again") + " " + at("out/order12.asm")), 0) << errors_;
+  EXPECT_THAT(files("again"), ElementsAre("order12.kss", "order12.ol", "order12_2.ol"));
+}
+
+TEST_F(Products, ComeFromTheFolderThatTheirDescriptionNames) {
+  model("new/lid.prt", R"({"parameters": {"STATE": "new"}})");
+  for (const std::string& name : {std::string("new/lid.prt"), at("models/new/lid.prt")}) {
+    EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/><src><location name=")" + name +
+                      R"("/></src><dst><location name="cap.prt"/></dst></model>)"),
+              0)
+        << errors_;
+    EXPECT_THAT(folder_.read("out/cap.prt"), HasSubstr("new"));
+    std::filesystem::remove_all(at("out"));
+  }
+  EXPECT_EQ(start("-oall -p" + at("out") + " " + at("models/frame.asm ") + at("models/order.xml")),
+            1);
+  EXPECT_THAT(errors_, HasSubstr("order.xml] describes a product of its own"));
+}
+
 // The output folder is the folder with the source models.
 TEST_F(Products, KeepTheStepsInWhichTheyArePutTogether) {
   model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
+#include <cstring>
+#include <set>
 
 #include "converter/client/host.h"
 #include "converter/entry/error.h"
@@ -17,9 +19,11 @@
 #include "driver/ddpl/tree.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/path.h"
 #include "structure/dvf/driver_hooks.h"
 
 namespace {
@@ -204,10 +208,25 @@ class Generator {
       if (!registerWorkspace(source.workspace)) return nullptr;
       return retrieveFrom(source);
     }
-    const std::string file = file_->file;
-    if (dtarnDirectoryChange(file.substr(0, file.rfind('/') + 1).c_str()) != 0) return nullptr;
-    const ZemMdl model = retrieveFrom(source);
+    const std::string path = source.path(file_->file);
+    const std::string folder(path, 0, path.size() - strlen(dpgFileNameSkipPath(path.c_str())));
+    if (dtarnDirectoryChange(folder.c_str()) != 0) return nullptr;
+    ZemMdl model = retrieveFrom(source);
+    // The host returns any model of this name that an earlier job has left in its memory.
+    const auto isOther = [&] {
+      return model && !dtarnModelIsFrom(model, folder) && !plat::ExistingVersion(path).empty();
+    };
+    if (isOther() && uses_.empty() && !dtarnSessionIsUsers()) {  // else it may be in use
+      dtarnModelClose(model, false);
+      model = retrieveFrom(source);
+    }
     dtarnDirectoryRestore();
+    if (isOther()) {
+      dpgError(DTARN_ERROR_OTHER_MODEL, 1,
+               "The host still holds another %s and can't load that of %s\n",
+               source.fileName().c_str(), folder.c_str());
+      return nullptr;
+    }
     if (!model || dtarnSessionIsUsers()) return model;
     // The model was requested from a folder, but the host may have taken it from an open workspace.
     // That would be an error, so it is checked. It isn't checked if the product itself, the topmost
@@ -293,72 +312,97 @@ class Generator {
            std::all_of(a.parameters.begin(), a.parameters.end(), isAmongThose);
   }
 
-  struct Child {
-    std::string id;
-    ddplState state;
-    const dtarnVariant* variant;
-  };
-
-  static std::vector<Child> childrenOf(const dtarnVariantUse& use) {
-    std::vector<Child> children;
+  // Returns the ids of the components that the description leaves out of an assembly.
+  static std::set<int> leftOutOf(const dtarnVariantUse& use) {
+    std::set<int> ids;
     for (const ddplComponent* child = use.component->children; child; child = child->next) {
-      const dtarnVariantUse* used = useOf(child);
       for (int32_t i = 0; i < child->idCount; i++) {
-        children.push_back({child->ids[i], child->states[i], used ? used->variant : nullptr});
+        if (child->states[i] != DDPL_STATE_NORMAL) ids.insert(atoi(child->ids[i]));
       }
     }
-    return children;
+    return ids;
+  }
+
+  // Returns whether the description leaves out the component itself, or an assembly that has it.
+  // What it says about the component's model then doesn't count.
+  static bool isLeftOut(const ddplComponent* component) {
+    if (!component->parent) return false;
+    const ddplState* states = component->states;
+    return isLeftOut(component->parent) ||
+           (component->idCount > 0 &&
+            std::count(states, states + component->idCount, DDPL_STATE_NORMAL) == 0);
+  }
+
+  static bool asksForChanges(const dtarnVariantUse* use) {
+    return !isLeftOut(use->component) && (!use->parameters.empty() || !leftOutOf(*use).empty());
+  }
+
+  // Returns whether two components give one parameter different values. `parameters` of a use has
+  // only values that the model doesn't have yet, so all that the description says is compared.
+  static bool contradict(const ddplComponent& a, const ddplComponent& b) {
+    for (const ddplParameter* one = a.parameters; one; one = one->next) {
+      for (const ddplParameter* other = b.parameters; other; other = other->next) {
+        if (strcmp(one->name, other->name) == 0 && ddplParameterCmp(one, other) != 0) return true;
+      }
+    }
+    return false;
   }
 
   static bool differ(const dtarnVariantUse& a, const dtarnVariantUse& b) {
     const char *nameA = a.component->destination, *nameB = b.component->destination;
-    if ((nameA && nameB && std::string(nameA) != nameB) || !haveEqualParameters(a, b)) return true;
-    const std::vector<Child> childrenA = childrenOf(a), childrenB = childrenOf(b);
-    const auto isInBoth = [&childrenB](const Child& child) {
-      return std::any_of(childrenB.begin(), childrenB.end(), [&child](const Child& other) {
-        return child.id == other.id && child.state == other.state && child.variant == other.variant;
-      });
-    };
-    return childrenA.size() != childrenB.size() ||
-           !std::all_of(childrenA.begin(), childrenA.end(), isInBoth);
+    return (nameA && nameB && strcmp(nameA, nameB) != 0) ||
+           contradict(*a.component, *b.component) ||
+           (asksForChanges(&a) && asksForChanges(&b) &&
+            (!haveEqualParameters(a, b) || leftOutOf(a) != leftOutOf(b)));
   }
 
-  // Decides which component stands for a model that several components use: the first one that
-  // gives the model a name (its destination). All others become duplicates.
-  static void chooseHead(dtarnVariant* variant) {
+  // Decides which component stands for a model that several components use: one that asks for
+  // changes or, if there is none, one that gives the model a name (its destination). All others
+  // become duplicates. Changes and name concern the model, and so all its places. Returns false
+  // after it has reported that two components ask for different things.
+  static bool chooseHead(dtarnVariant* variant) {
     std::vector<dtarnVariantUse*>& uses = variant->uses;
     std::reverse(uses.begin(), uses.end());  // the last use takes precedence
-    for (size_t i = 1; i < uses.size(); i++) {
-      dtarnVariantUse *head = uses[0], *use = uses[i];
-      const char *wanted = head->component->destination, *other = use->component->destination;
-      if (differ(*use, *head)) {
-        if (wanted && other) {
-          dpgError(56063, 1,
-                   "Component multi-use is not supported in this version - component %s\n",
-                   use->displayName.c_str());
-        } else {
-          dpgWarning(1,
-                     "Component multi-use found with one or more uses without a <dst> node, "
-                     "assumed state is deleted - component %s\n",
-                     use->displayName.c_str());
-        }
+    const auto isUsed = [](const dtarnVariantUse* use) { return !isLeftOut(use->component); };
+    const auto isNamed = [](const dtarnVariantUse* use) { return use->component->destination; };
+    const auto usedEnd = std::stable_partition(uses.begin(), uses.end(), isUsed);
+    const auto named = std::find_if(uses.begin(), usedEnd, isNamed);
+    const std::string name = named == usedEnd ? "" : (*named)->component->destination;
+    const auto asking = std::find_if(uses.begin(), usedEnd, asksForChanges);
+    const auto first = asking != usedEnd ? asking : named;
+    if (first != usedEnd) std::rotate(uses.begin(), first, first + 1);
+
+    const dtarnVariantUse* head = uses[0];
+    for (dtarnVariantUse* use : uses) {
+      if (!name.empty() && !use->component->destination && isUsed(use)) {
+        use->component->destination = dpgStrdup(name.c_str());
       }
+      if (use == head) continue;
+      use->isDuplicate = true;
       head->component->actions |= use->component->actions;
-      const bool takesOver = !wanted && other;
-      (takesOver ? head : use)->isDuplicate = true;
-      if (!takesOver) continue;
-      use->component->actions = head->component->actions;
-      std::rotate(uses.begin(), uses.begin() + static_cast<std::ptrdiff_t>(i),
-                  uses.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+      if (!isUsed(use)) continue;
+      if (differ(*head, *use)) {
+        dpgError(56063, 1, "Component multi-use is not supported in this version - component %s\n",
+                 use->displayName.c_str());
+        return false;
+      }
+      if (asksForChanges(head) && !asksForChanges(use)) {
+        dpgWarning(1, "[%s] is changed in all its places, not only where the description says so\n",
+                   use->displayName.c_str());
+      }
     }
+    return true;
   }
 
   // ---- Changes
 
   bool rename() {
-    for (const auto& variant : variants_) chooseHead(variant.get());
-    return std::all_of(variants_.begin(), variants_.end(),
-                       [this](const auto& variant) { return renameVariant(variant.get()); });
+    const auto forEach = [this](auto function) {
+      return std::all_of(variants_.begin(), variants_.end(),
+                         [&](const auto& variant) { return function(variant.get()); });
+    };
+    return forEach(chooseHead) &&
+           forEach([this](dtarnVariant* variant) { return renameVariant(variant); });
   }
 
   bool renameVariant(dtarnVariant* variant) const {
@@ -425,10 +469,8 @@ class Generator {
 
   static bool deleteComponents(const dtarnVariantUse& use) {
     if (use.type != ZEM_MDL_ASSEMBLY) return true;
-    std::vector<int> ids;
-    for (const Child& child : childrenOf(use)) {
-      if (child.state != DDPL_STATE_NORMAL) ids.push_back(atoi(child.id.c_str()));
-    }
+    const std::set<int> leftOut = leftOutOf(use);
+    const std::vector<int> ids(leftOut.begin(), leftOut.end());
     const int count = static_cast<int>(ids.size());
     if (count == 0 || ZemFeatureDelete(use.model, ids.data(), count, nullptr, 0) == 0) return true;
     dpgError(56068, 1, "Failed to delete %d sub-components of \"%s\"\n", count,

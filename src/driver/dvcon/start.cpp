@@ -1,5 +1,6 @@
 #include "driver/dvcon/start.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
@@ -277,7 +278,14 @@ int dvconWorkerSetup(int fileCount, char** files) {
   }
   if (run.jobFiles && fileCount > 1) return refuseSetup("Give one job file at a time\n");
   if (run.jobFiles) return addJob(files[0]) ? 0 : -1;
-  if (fileCount > 1 && !run.outputName.empty()) return joinFiles(fileCount, files) ? 0 : -1;
+  if (fileCount > 1 && !run.outputName.empty()) {
+    const char* const* description = std::find_if(files, files + fileCount, ddplFileIs);
+    if (description == files + fileCount) return joinFiles(fileCount, files) ? 0 : -1;
+    return dpgError(13054, 1,
+                    "[%s] describes a product of its own, which can't become a part of \"%s\": "
+                    "convert it alone\n",
+                    *description, run.outputName.c_str());
+  }
   drcpFile* recipe = dvconRecipeLoad();
   if (!recipe) return refuseSetup("Failed to load recipe file.\n");
   for (int i = 0; i < fileCount; i++) addRequest(SourceArgument(recipe, files[i]));

@@ -16,6 +16,7 @@
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
 #include "host/standin/units.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
 
@@ -28,6 +29,7 @@ namespace {
 // them in the content of the model's file, before a copy of the file is written.
 struct Changes {
   std::vector<std::function<void(json& file)>> list;
+  bool isSeparate = false;  // a variant whose family table was deleted: it gets a file of its own
 };
 
 void note(Model* model, std::function<void(json& file)> change) {
@@ -45,6 +47,12 @@ void noteFeatures(Model* model, const std::function<void(json& list)>& change) {
   });
 }
 
+// Returns the model whose file has the given one: for a variant from a family table, that is the
+// generic model with the table.
+Model* savedWith(Model* model) {
+  return model->generic && !model->record<Changes>().isSeparate ? model->generic : model;
+}
+
 // Corrects the file names of the components in the content of an assembly's file, since the plug-in
 // may have renamed the models of the components.
 void nameComponents(const Model& model, json& file) {
@@ -52,7 +60,8 @@ void nameComponents(const Model& model, json& file) {
   for (json& item : file["components"]) {
     const Feature* feature = model.findFeature(item.value("id", 0));
     const Component* component = feature ? feature->component.get() : nullptr;
-    if (!component || !component->model || component->model->generic) continue;
+    if (!component || !component->model) continue;
+    if (savedWith(component->model) != component->model) continue;
     if (strcasecmp(component->model->fileName().c_str(), component->file.c_str()) == 0) continue;
     item["model"] = component->model->fileName();
     item.erase("instance");
@@ -73,31 +82,72 @@ std::string savedFile(const std::string& name) {
   return name.substr(open + 1, close - open - 1) + name.substr(close + 1);
 }
 
-// Copies the files of components that aren't in memory, because the assembly can't be opened in its
-// new folder without them. A file that is missing in the old folder is left out.
-ZemStatus copyAbsent(const Model& assembly, const std::string& directory, Written* written) {
-  for (const Feature& feature : assembly.features) {
-    const Component* component = feature.component.get();
-    if (!component || component->model || feature.status == ZEM_FEAT_SUPPRESSED) continue;
-    const std::string file = plat::ExistingVersion(assembly.directory + savedFile(component->file));
-    if (file.empty()) continue;
-    const std::unique_ptr<Model> model = readModel(file);
-    if (!written->files.insert(model->fileName()).second) continue;
-    ZemStatus status = writeFile(directory + model->fileName(), readJson(file).dump(1) + "\n");
-    if (status == ZEM_TK_NO_ERROR) status = copyAbsent(*model, directory, written);
+ZemStatus copyModel(const std::string& path, const std::string& directory, Written* written);
+
+ZemStatus copyPicture(const std::string& from, const std::string& to) {
+  const bool isThere = plat::IsRegular(from.c_str());
+  return !isThere || plat::CopyFile(from.c_str(), to.c_str()) ? ZEM_TK_NO_ERROR : ZEM_TK_CANT_WRITE;
+}
+
+// Copies the files that a model needs besides its components: models that it inherits from, the
+// shapes of its welds, and pictures. `content` is the content of the model's file or a part of it,
+// and `from` is the folder of that file.
+ZemStatus copyNamed(const json& content, const std::string& from, const std::string& directory,
+                    Written* written) {
+  if (!content.is_structured()) return ZEM_TK_NO_ERROR;
+  for (const auto& [key, value] : content.items()) {
+    const bool isPicture = key == "texture" && value.is_object();
+    const bool isModel = key == "inherits" || key == "solid";
+    const json named = isPicture ? value.value("file", json()) : isModel ? value : json();
+    ZemStatus status = ZEM_TK_NO_ERROR;
+    if (!named.is_string()) {
+      status = copyNamed(value, from, directory, written);
+    } else if (const auto name = named.get<std::string>(); name.find('/') == std::string::npos) {
+      status = isModel ? copyModel(from + name, directory, written)
+                       : copyPicture(from + name, directory + name);
+    }
     if (status != ZEM_TK_NO_ERROR) return status;
   }
   return ZEM_TK_NO_ERROR;
 }
 
+// Copies the files of components that aren't in memory, because the assembly can't be opened in its
+// new folder without them.
+ZemStatus copyAbsent(const Model& assembly, const std::string& directory, Written* written) {
+  for (const Feature& feature : assembly.features) {
+    const Component* component = feature.component.get();
+    if (!component || component->model || feature.status == ZEM_FEAT_SUPPRESSED) continue;
+    const std::string path = assembly.directory + savedFile(component->file);
+    if (ZemStatus status = copyModel(path, directory, written)) return status;
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
+// Copies the file of a model that isn't in memory, and all files that it needs. One that is missing
+// is left out.
+ZemStatus copyModel(const std::string& path, const std::string& directory, Written* written) {
+  const std::string file = plat::ExistingVersion(path);
+  if (file.empty()) return ZEM_TK_NO_ERROR;
+  const std::unique_ptr<Model> model = readModel(file);
+  if (!written->files.insert(model->fileName()).second) return ZEM_TK_NO_ERROR;
+  const json content = readJson(file);
+  ZemStatus status = writeFile(directory + model->fileName(), content.dump(1) + "\n");
+  if (status == ZEM_TK_NO_ERROR) status = copyNamed(content, model->directory, directory, written);
+  return status == ZEM_TK_NO_ERROR ? copyAbsent(*model, directory, written) : status;
+}
+
 ZemStatus write(Model* model, const std::string& directory, Written* written) {
-  if (model->generic) return write(model->generic, directory, written);
+  if (savedWith(model) != model) return write(model->generic, directory, written);
   if (!written->models.insert(model).second) return ZEM_TK_NO_ERROR;
   written->files.insert(model->fileName());
+  if (model->generic && findModel(model->name, model->fileType) != model) {
+    throw std::runtime_error(model->fileName() + ": another model has this name");
+  }
   json file = readJson(model->file);
   for (const auto& change : model->record<Changes>().list) change(file);
   nameComponents(*model, file);
   ZemStatus status = writeFile(directory + model->fileName(), file.dump(1) + "\n");
+  if (status == ZEM_TK_NO_ERROR) status = copyNamed(file, model->directory, directory, written);
   for (const Feature& feature : model->features) {
     if (status != ZEM_TK_NO_ERROR) return status;
     if (feature.component && feature.component->model) {
@@ -180,7 +230,17 @@ int ZemFamtableInit(ZemMdl model, ZemFamtable* table) {
 int ZemFamtableErase(ZemFamtable table) {
   auto* model = reinterpret_cast<Model*>(table);
   if (!forgetFamily(model)) return ZEM_TK_E_NOT_FOUND;
-  note(model, [](json& file) { file.erase("instances"); });
+  const auto eraseTable = [](json& file) { file.erase("instances"); };
+  note(model, eraseTable);
+  for (const auto& [key, variant] : session.models) {
+    if (variant->generic != model) continue;
+    Changes& changes = variant->record<Changes>();
+    changes.isSeparate = true;
+    changes.list.insert(changes.list.begin(), [=, own = variant->differences](json& file) {
+      file.merge_patch(own);
+      eraseTable(file);
+    });
+  }
   return ZEM_TK_NO_ERROR;
 }
 
@@ -212,12 +272,14 @@ int ZemFeatureDelete(ZemMdl handle, const int* ids, int count, const int*, int) 
     dropComponent(&feature);
     model->items[ZEM_ITEM_FEATURE].erase(feature.id);
   }
+  // Layers, states and others may name a deleted feature, so its id stays.
   noteFeatures(model, [deleted](json& list) {
-    json kept = json::array();
-    for (const json& item : list) {
-      if (!isAmong(item.value("id", 0), deleted)) kept.push_back(item);
+    for (json& item : list) {
+      if (!isAmong(item.value("id", 0), deleted)) continue;
+      json rest = {{"id", item["id"]}, {"suppressed", true}};
+      if (item.contains("type")) rest["type"] = item["type"];
+      item = rest;
     }
-    list = kept;
   });
   return ZEM_TK_NO_ERROR;
 }

@@ -60,7 +60,8 @@ void host::readComponents(JsonObject& json, Model* model) {
   }
   json.forEach("components", [&](JsonObject& item) {
     auto component = std::make_unique<Component>();
-    component->file = readFileName(item, "model");
+    const bool isDeleted = item.get("suppressed", false) && !item.has("model");
+    if (!isDeleted) component->file = readFileName(item, "model");
     if (item.has("instance")) {
       component->file = instanceFile(item.get<std::string>("instance"), component->file);
     }

@@ -16,7 +16,7 @@ std::string placeOf(const std::string& name);
 ZemStatus writeFile(const std::string& path, const std::string& content);
 
 // Writes the model's file, with the changes that the plug-in has made in memory, into `directory`,
-// and also the files of the models that it needs, such as those of its components.
+// and also the files that it needs, such as those of its components, and pictures.
 ZemStatus backup(Model* model, const std::string& directory);
 
 // Whether host.json, the settings of this program, says that publishing has to fail: writing a

@@ -87,7 +87,8 @@ struct Model {
   // If this model is a variant from a family table: the generic model, which has the table.
   // Otherwise null.
   Model* generic = nullptr;
-  std::string key;  // name in the session, spelt like the file: "plate.Prt"
+  nlohmann::json differences;  // of such a variant: what replaces keys of the generic model
+  std::string key;             // name in the session, spelt like the file: "plate.Prt"
 
   std::vector<Feature> features;  // among them the components of an assembly
   std::vector<Face> faces;

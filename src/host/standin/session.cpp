@@ -193,6 +193,7 @@ Model* loadInstance(const std::string& directory, const std::string& fileName, L
   model->name = instance;
   model->key = findKey(name.instance) ? fileName : name.instance;
   model->generic = generic;
+  model->differences = *changes;
   return enter(std::move(model), loading);
 }
 
