@@ -181,4 +181,19 @@ TEST_F(Loading, BringsTheModelsAlong) {
   EXPECT_THAT(files("out"), IsEmpty());
 }
 
+TEST_F(Loading, FindsComponentsOfOtherSystems) {
+  const std::string part = folder_.read("models/wedge.prt");
+  for (const char* name : {"gear.sldprt", "tooth.CATPart"}) model(name, part);
+  model("frame.asm", R"({"components": [
+      {"id": 1, "model": "gear.sldprt"}, {"id": 2, "model": "gear.sldprt", "at": [0, 0, 50]},
+      {"id": 3, "model": "tooth.CATPart", "loaded": false}]})");
+  for (const char* mode : {"1", "2"}) {
+    SCOPED_TRACE(mode);
+    EXPECT_EQ(convert("frame.asm", std::string("-Dradapter/conversionMode ") + mode), 0) << errors_;
+    EXPECT_THAT(errors_, Not(HasSubstr("aren't there")));
+    EXPECT_THAT(files("out"), ElementsAre("frame.kss", "frame.ol", "frame_2.ol"));
+    std::filesystem::remove_all(at("out"));
+  }
+}
+
 }  // namespace

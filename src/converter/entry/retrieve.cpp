@@ -266,7 +266,7 @@ ZemMdl dtarnModelFindOrLoad(const char16_t* name, int fileType, bool* isLoaded) 
   ZemMdl model = nullptr;
   *isLoaded = false;
   if (ZemMdlnameInit(name, fileType, &model) == 0 && model) return model;
-  const int status = fileType == ZEM_MDL_ASSEMBLY
+  const int status = dtarnFileTypeIsAssembly(fileType)
                          ? dtarnAssemblyRetrieveBare(name, fileType, &model)
                          : ZemMdlnameRetrieve(name, fileType, &model);
   *isLoaded = status == 0 && model;

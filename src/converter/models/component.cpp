@@ -262,7 +262,7 @@ int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemM
     return dpgError(56093, 1, "ZemAsmcompMdlMdlnameGet failed in dtarnModelGetFilePathAndNames\n");
   }
   child->fileType = fileType;
-  const std::string extension = std::string(".") + dtarnFileTypeName(fileType);
+  const std::string extension = "." + dpgLowered(dtarnFileTypeName(fileType));
   // Capitals stay if the folder has another file of that name.
   const auto spell = [&](const std::string& model) {
     const std::string file = dtarnFileNameLowered(parent->directory, model + extension);

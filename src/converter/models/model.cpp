@@ -27,9 +27,8 @@ bool dtarnFileTypeIsForeign(int32_t fileType) {
   }
 }
 
-bool dtarnModelIsAssembly(const dtarnModel* model) {
-  if (model->modelType > 0) return model->modelType == ZEM_MDL_ASSEMBLY;
-  switch (model->fileType) {
+bool dtarnFileTypeIsAssembly(int32_t fileType) {
+  switch (fileType) {
     case ZEM_MDL_ASSEMBLY:
     case 737:
     case 882:
@@ -39,6 +38,11 @@ bool dtarnModelIsAssembly(const dtarnModel* model) {
     default:
       return false;
   }
+}
+
+bool dtarnModelIsAssembly(const dtarnModel* model) {
+  return model->modelType > 0 ? model->modelType == ZEM_MDL_ASSEMBLY
+                              : dtarnFileTypeIsAssembly(model->fileType);
 }
 
 bool dtarnModelIsPart(const dtarnModel* model) {

@@ -180,3 +180,6 @@ bool dtarnModelIsPart(const dtarnModel* model);
 
 // Returns whether files of this type come from another CAD system.
 bool dtarnFileTypeIsForeign(int32_t fileType);
+
+// Returns whether files of this type are assemblies, of the host or of another CAD system.
+bool dtarnFileTypeIsAssembly(int32_t fileType);

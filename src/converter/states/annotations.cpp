@@ -131,7 +131,7 @@ class Occurrences {
   static ZemMdl loadBare(const ZemModelitem& component, std::set<ZemMdl>* bare) {
     int type = 0;
     char16_t name[ZEM_MDLNAME_SIZE] = {};
-    if (ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0 || type != ZEM_MDL_ASSEMBLY) {
+    if (ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0 || !dtarnFileTypeIsAssembly(type)) {
       return nullptr;
     }
     bool isLoaded = false;

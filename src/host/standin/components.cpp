@@ -94,7 +94,7 @@ int ZemAsmcompMdlMdlnameGet(const ZemFeature* item, int* fileType, char16_t* mdl
   if (!component) return ZEM_TK_BAD_INPUTS;
   Model name;
   readName(component->file, &name);
-  *fileType = name.type;
+  *fileType = name.fileType;
   return copyText(name.name, mdlname, ZEM_MDLNAME_SIZE);
 }
 
