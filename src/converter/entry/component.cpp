@@ -180,11 +180,33 @@ int testFeature(const ZemModelitem* feature, int, void* data) {
   return 0;
 }
 
+struct Components {
+  bool areOfBare;
+  std::vector<ZemFeature> list = {};
+};
+
+int addComponent(const ZemFeature* feature, int, void* data) {
+  auto* components = static_cast<Components*>(data);
+  int status = 0;
+  if (dtarnIsComponent(feature) && ZemFeatureStatusGet(feature, &status) == 0 &&
+      (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED ||
+       (status == ZEM_FEAT_SIMPREP_SUPPRESSED && components->areOfBare))) {
+    components->list.push_back(*feature);
+  }
+  return 0;
+}
+
 }  // namespace
 
 bool dtarnIsComponent(const ZemModelitem* feature) {
   int type = 0;
   return ZemFeatureTypeGet(feature, &type) == 0 && dtarnFeatureIsComponent(type);
+}
+
+std::vector<ZemFeature> dtarnComponentsOf(ZemMdl assembly, bool isBare) {
+  Components components = {isBare};
+  ZemSolidFeatVisit(assembly, dtarnGuarded<addComponent>, nullptr, &components);
+  return components.list;
 }
 
 int dtarnFileConvertComponent(dtarnFile* job) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 #include "host/interface/zem.h"
 
@@ -14,6 +15,10 @@ inline bool dtarnFeatureIsComponent(int type) {
   return type == ZEM_FEAT_COMPONENT || type == ZEM_FEAT_COMPONENT_2;
 }
 bool dtarnIsComponent(const ZemModelitem* feature);  // false if the host can't tell the type
+
+// Returns the active components of an assembly. `isBare` tells that it was loaded without them
+// (dtarnAssemblyRetrieveBare), so the host calls them suppressed.
+std::vector<ZemFeature> dtarnComponentsOf(ZemMdl assembly, bool isBare);
 
 // Converts the job's current model, and loads it before if necessary. It is called for the job's
 // own model and then for each component. Returns 1 on success, also if there was nothing left to

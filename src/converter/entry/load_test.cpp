@@ -181,6 +181,29 @@ TEST_F(Loading, BringsTheModelsAlong) {
   EXPECT_THAT(files("out"), IsEmpty());
 }
 
+// Neither linked files nor drawings convert these models together with the top one.
+TEST_F(Loading, BringsModelsAlongThatTheSearchPathsLeadTo) {
+  model("frame.asm", R"({"components": [{"id": 40, "model": "late.asm", "loaded": false}]})");
+  model("plan.drw", R"({"models": ["frame.asm"],
+                        "sheets": [{"name": "A", "size": 1, "width": 420, "height": 297}]})");
+  folder_.write("shop/late.asm",
+                R"({"components": [{"id": 1, "model": "bolt.prt", "loaded": false}]})");
+  folder_.write("parts/bolt.prt",
+                R"({"features": [{"id": 20, "type": 1238, "inherits": "m6.prt"}]})");
+  folder_.write("parts/m6.prt", "{}");
+  const std::string paths =
+      " -Dradapter/srcPath/0 " + at("shop") + " -Dradapter/srcPath/1 " + at("parts");
+  for (const auto& [name, link] : {std::pair("frame", "1"), {"plan", "0"}}) {
+    SCOPED_TRACE(name);
+    convert(std::string(name) + (*link == '1' ? ".asm" : ".drw"),
+            std::string("-Dradapter/outputSource 1 -Dradapter/outputLink ") + link + paths);
+    const std::string archive = at("out/") + name + ".kso -d " + at(name);
+    EXPECT_EQ(system(("unzip -q " + archive).c_str()), 0) << errors_;
+    EXPECT_THAT(files(name),
+                testing::IsSupersetOf({"bolt.prt", "frame.asm", "late.asm", "m6.prt"}));
+  }
+}
+
 TEST_F(Loading, FindsComponentsOfOtherSystems) {
   const std::string part = folder_.read("models/wedge.prt");
   for (const char* name : {"gear.sldprt", "tooth.CATPart"}) model(name, part);

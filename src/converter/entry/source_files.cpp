@@ -1,14 +1,24 @@
 #include "converter/entry/source_files.h"
 
 #include <functional>
+#include <memory>
 #include <string>
+#include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
+#include "converter/entry/component.h"
+#include "converter/entry/error.h"
 #include "converter/entry/file.h"
+#include "converter/entry/load.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/retrieve.h"
 #include "converter/entry/session.h"
+#include "converter/entry/work_folder.h"
+#include "converter/models/assembly.h"
 #include "driver/dvcon/packages/package_export.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
@@ -122,6 +132,95 @@ bool bringSources(dtarnFile* job, const std::function<bool(const std::string& fo
   return written && write(written.path()) && dvconSourcesAdd(job->file, written.path());
 }
 
+// ---- Models that the recipe's search paths lead to
+
+// Returns whether the job has to save the files of components that the host hasn't loaded. In other
+// jobs, each of these components has a request of its own, which saves its files.
+bool savesComponents(const dtarnFile* job) {
+  const uint32_t flags = job->file->outputFlags;
+  const bool isAlone = (flags & DVF_OUTPUT_LINK) || !(flags & DVF_OUTPUT_SUB_COMPONENT) ||
+                       dtarnFileTypeIsDrawing(job->model->fileType);
+  return isAlone && !dtarnFileWorkspaceGet(job);
+}
+
+// With a model, the host saves those of its components. If it hasn't loaded them, it takes their
+// files from the folder of the assembly. But the conversion also finds components in the recipe's
+// search paths. This class adds their files to the job's output.
+class FoundModels {
+ public:
+  explicit FoundModels(dtarnFile* job) : job_(job) {}
+
+  // Returns false after it has reported that a model can't be saved.
+  bool save() {
+    const dtarnModel& top = *job_->model;
+    dtarnHostArray<ZemMdl> shown;
+    if (!dtarnFileTypeIsDrawing(top.fileType)) {
+      search(top.model, top.mode == DTARN_MODE_MINIMUM);
+    } else if (ZemDrawingSolidsCollect(top.model, &shown.data) == 0 && shown.measure()) {
+      for (int i = 0; i < shown.count; i++) search(shown.data[i], false);
+    }
+    while (!found_.empty()) {
+      const Found next = std::move(found_.back());
+      found_.pop_back();
+      if (!save(next)) return false;
+    }
+    return true;
+  }
+
+ private:
+  struct Found {
+    std::unique_ptr<dtarnModel> model;
+    bool isSaved;  // it lies beside its assembly, so the host has saved it with that
+  };
+
+  // Looks for components that aren't loaded, in a model that is in the host's memory and in all
+  // loaded models below it. `isBare` tells that it is an assembly without its components.
+  void search(ZemMdl model, bool isBare) {
+    dtarnModelPath path;
+    if (!searched_.insert(model).second || dtarnModelPathGet(model, &path) != 0) return;
+    dtarnModel parent;
+    parent.directory = path.directory;
+    for (const ZemFeature& component : dtarnComponentsOf(model, isBare)) {
+      ZemMdl loaded = nullptr;
+      if (ZemAsmcompMdlGet(&component, &loaded) == 0 && loaded) {
+        search(loaded, false);
+        continue;
+      }
+      auto child = std::make_unique<dtarnModel>();
+      if (dtarnModelGetFilePathAndNames(job_, &parent, &component, child.get()) != 0) continue;
+      const bool isSaved = dtarnModelIsFrom(model, child->directory);
+      const bool isDone = child->fileMissing ||
+                          (isSaved && !dtarnFileTypeIsAssembly(child->fileType)) ||
+                          !names_.insert(child->fileName + child->modelName).second;
+      if (!isDone) found_.push_back({std::move(child), isSaved});
+    }
+  }
+
+  bool save(const Found& found) {
+    const dtarnModel& model = *found.model;
+    const dtarnDirectoryScope directory(model.directory);
+    bool isLoaded = false;
+    const ZemMdl loaded =
+        dtarnModelFindOrLoad(dtarnWide(model.modelName.c_str()).c_str(), model.fileType, &isLoaded);
+    if (!loaded) {
+      dpgError(DTARN_ERROR_MISSING_FILE, 1, "%s can't be loaded, so its file isn't saved\n",
+               model.fileName.c_str());
+      return false;
+    }
+    const bool isSaved = found.isSaved || bringSources(job_, [loaded](const std::string& folder) {
+                           return dtarnModelSave(loaded, folder.c_str()) == 0;
+                         });
+    search(loaded, isLoaded && dtarnFileTypeIsAssembly(model.fileType));
+    if (isLoaded && ZemMdlErase(loaded) == 0) searched_.erase(loaded);
+    return isSaved;
+  }
+
+  dtarnFile* job_;
+  std::unordered_set<ZemMdl> searched_;
+  std::unordered_set<std::string> names_;  // of all models that have been in found_
+  std::vector<Found> found_;
+};
+
 // Returns whether the job exports a package, which contains the source files of several models. The
 // converter must then supply the list of these files.
 bool isPackage(const dtarnFile* job) {
@@ -153,9 +252,10 @@ bool dtarnSourceSave(dtarnFile* job) {
     dpgErrors.jobFailed |= isMissed;
     return !isMissed;
   }
-  return bringSources(job, [job](const std::string& folder) {
+  const bool isSaved = bringSources(job, [job](const std::string& folder) {
     return dtarnModelSave(job->model->model, folder.c_str()) == 0;
   });
+  return isSaved && (!savesComponents(job) || FoundModels(job).save());
 }
 
 int dtarnModelSave(ZemMdl model, const char* folder) {

@@ -105,9 +105,7 @@ class Occurrences {
     while (!assemblies.empty()) {
       const ZemMdl assembly = assemblies.back();
       assemblies.pop_back();
-      Components components = {bare.contains(assembly)};
-      ZemSolidFeatVisit(assembly, addComponent, nullptr, &components);
-      for (const ZemModelitem& component : components.list) {
+      for (const ZemFeature& component : dtarnComponentsOf(assembly, bare.contains(assembly))) {
         ZemMdl model = nullptr;
         if (ZemAsmcompMdlGet(&component, &model) == 0 && model) {
           named_[dtarnUppered(dtarnModelNameExtGet(model))].push_back({assembly, component.id});
@@ -148,23 +146,6 @@ class Occurrences {
     if (ZemAsmcompMdlMdlnameGet(&component, &type, wide) != 0) return "";
     const std::string name = dtarnNarrow(wide);
     return dtarnUppered(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type));
-  }
-
-  struct Components {
-    bool isOfBare;  // the assembly was loaded without them, so the host calls them suppressed
-    std::vector<ZemModelitem> list = {};
-  };
-
-  static int addComponent(const ZemModelitem* feature, int, void* data) {
-    return dtarnVisitAnswer([=] {
-      auto* components = static_cast<Components*>(data);
-      int status = 0;
-      if (dtarnIsComponent(feature) && ZemFeatureStatusGet(feature, &status) == 0 &&
-          (status == ZEM_FEAT_ACTIVE || status == ZEM_FEAT_ACTIVE_UNREGENERATED ||
-           (status == ZEM_FEAT_SIMPREP_SUPPRESSED && components->isOfBare))) {
-        components->list.push_back(*feature);
-      }
-    });
   }
 
   template <class Use>
