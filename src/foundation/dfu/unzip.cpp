@@ -27,16 +27,9 @@ namespace {
 
 constexpr int64_t kMostExpansion = 1032;  // with deflate, two bits can stand for 258 bytes
 
-// Returns true for the hidden files and folders that jobs leave for later jobs. They decide which
-// files a job may move, replace or remove, so none of them may come from an archive.
-bool isLeftByJob(const std::string& name) {
-  return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name) ||
-         dpgTemporaryIsMark(name) || dpgJobFilesIsList(name);
-}
-
 // Returns the name of an archive's entry relative to the target folder, with single slashes.
 // Returns "" for names that must not be unpacked: absolute names, drive letters, names with "..",
-// and the hidden files that jobs leave for later jobs (isLeftByJob). Backslashes count as slashes.
+// and the hidden files that jobs leave for later jobs (dfuIsLeftByJob). Backslashes count as slashes.
 std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/')) return "";
@@ -44,7 +37,7 @@ std::string nameBelow(std::string name) {
   for (size_t begin = 0; begin < name.size();) {
     const size_t end = std::min(name.find('/', begin), name.size());
     const std::string part = name.substr(begin, end - begin);
-    if (part == ".." || isLeftByJob(part)) return "";
+    if (part == ".." || dfuIsLeftByJob(part)) return "";
     if (!part.empty() && part != ".") below += part + (end < name.size() ? "/" : "");
     begin = end + 1;
   }
@@ -226,6 +219,11 @@ char* findStructureFile(const char* folder, const char* base) {
 }
 
 }  // namespace
+
+bool dfuIsLeftByJob(const std::string& name) {
+  return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name) ||
+         plat::MatchName(".*.shapes", name) || dpgTemporaryIsMark(name) || dpgJobFilesIsList(name);
+}
 
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,
              dfuEarlierFiles* earlierFiles) {

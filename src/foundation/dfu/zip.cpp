@@ -5,8 +5,10 @@
 #include <minizip/zip.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -18,7 +20,6 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
-#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
@@ -82,7 +83,8 @@ class Packer {
     if (!from) return fail(file, "sopen", Packed::LEFT_OUT);
     Packed result = Packed::DONE;
     if (strlen(entryName) > kLongestEntryName ||
-        dfuZipOpenNewFile(archive_.zip, entryName, information.st_size >= kLarge) != ZIP_OK) {
+        dfuZipOpenNewFile(archive_.zip, entryName, information.st_size >= kLarge,
+                          information.st_mtime) != ZIP_OK) {
       result = fail(file, "zadd", Packed::SPOILT);
     } else {
       if (!copy(from)) result = fail(file, "zwrite", Packed::SPOILT);
@@ -142,11 +144,16 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
                                  folder.substr(rootLength));
   std::string held = "/proc/self/fd/" + std::to_string(opened.Descriptor()) + "/";
   if (opened.Descriptor() >= 0 && !plat::Exists(held.c_str())) held = folder;  // without /proc
-  const std::vector<plat::FoundFile> files = plat::Find(held + "*");
+  std::vector<std::string> unusable;
+  const std::vector<plat::FoundFile> files = plat::Find(held + "*", &unusable);
   if (errno != 0 || !plat::Access(held.c_str(), X_OK)) {
     dpgError(2032, 1, "Failed to get directory listing of \"%s\" - cannot add to zip file\n",
              folder.c_str());
     return false;
+  }
+  for (const std::string& name : unusable) {
+    dpgWarning(1, "Left out \"%s\" of the archive: names with a backslash can't be opened\n",
+               (folder + name).c_str() + rootLength);
   }
   const int32_t monitor = driverModule();
   dpgMonitor(monitor, kDriverLines,
@@ -159,11 +166,11 @@ bool addTree(Packer* packer, const std::string& folder, size_t rootLength, const
   }
   for (const plat::FoundFile& file : files) {
     const std::string path = folder + file.name;
+    if (dfuIsLeftByJob(file.name)) continue;
     if (file.directory) {
       // Leave out links to folders: they may lead outside the packed folder or form a circle.
       if (!file.link && !addTree(packer, path + "/", rootLength, list)) return false;
-    } else if (packer->isItself(path.c_str()) || dpgTemporaryIsMark(file.name) ||
-               dpgJobFilesIsList(file.name)) {
+    } else if (packer->isItself(path.c_str())) {
       continue;
     } else if (list.names && !dfuZipNameIncluded(file.name.c_str(), list.names, list.count)) {
       dpgMonitor(monitor, kDriverLines, "Excluding file \"%s\" from archieve.\n",
@@ -263,11 +270,22 @@ void* dfuUnzOpen(const char* name) {
   return unzOpen2_64(name, &functions);
 }
 
-int dfuZipOpenNewFile(void* archive, const char* entryName, bool large) {
-  const zip_fileinfo information = {};
+int dfuZipOpenNewFile(void* archive, const char* entryName, bool large, int64_t modified) {
+  // Some programs, such as unzip, ignore the mark for UTF-8 names unless the archive comes from a
+  // system whose names are Unicode. Here that is Windows (10) and version 2.0 of the format (20). An
+  // archive of Unix would need permissions for each file.
+  constexpr unsigned long kMadeBy = 10 << 8 | 20;
+  constexpr time_t kFirst = 315619200;  // 1980-01-02: archives have no earlier times than 1980
+  const time_t time = std::max<time_t>(modified, kFirst);
+  tm local = {};
+  localtime_r(&time, &local);
+  zip_fileinfo information = {};
+  information.dosDate = static_cast<uLong>((local.tm_year - 80) << 25 | (local.tm_mon + 1) << 21 |
+                                           local.tm_mday << 16 | local.tm_hour << 11 |
+                                           local.tm_min << 5 | local.tm_sec / 2);
   return zipOpenNewFileInZip4_64(archive, dpgStringSystemToUtf8(entryName), &information, nullptr,
                                  0, nullptr, 0, nullptr, Z_DEFLATED, Z_DEFAULT_COMPRESSION, 0,
-                                 -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0, 0,
+                                 -MAX_WBITS, DEF_MEM_LEVEL, Z_DEFAULT_STRATEGY, nullptr, 0, kMadeBy,
                                  dpgUtf8IsEnabled() ? kUtf8Names : 0, large);
 }
 

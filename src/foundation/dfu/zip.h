@@ -84,7 +84,9 @@ void* dfuZipOpen(const char* name, int appendMode);
 void* dfuUnzOpen(const char* name);
 
 // Starts a new entry in an archive that is open for writing. Returns 0 on success, and any other
-// value on failure. With `large`, the entry can have 4 GB or more.
-int dfuZipOpenNewFile(void* archive, const char* entryName, bool large = false);
+// value on failure. With `large`, the entry can have 4 GB or more. `modified` is the file's time in
+// seconds since 1970.
+int dfuZipOpenNewFile(void* archive, const char* entryName, bool large = false,
+                      int64_t modified = 0);
 
 void dfuZipFileFuncsUtf8(zlib_filefunc64_def_s* functions);

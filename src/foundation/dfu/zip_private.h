@@ -9,6 +9,11 @@ constexpr size_t kLongestEntryName = 2047;   // longer names are cut when an arc
 constexpr int64_t kLarge = 0xFFFF0000;       // below 4 GB, since compression can make a file longer
 constexpr unsigned long kUtf8Names = 0x800;  // flag of an entry whose name is UTF-8
 
+// Returns true for the hidden files and folders that jobs leave for later jobs. They are no part of
+// a result, so none is packed. They decide which files a job may move, replace or remove, so none
+// may come from an archive.
+bool dfuIsLeftByJob(const std::string& name);
+
 // Returns true for an archive without entries, which the zip library can't open.
 bool dfuZipIsEmpty(const char* name);
 

@@ -54,6 +54,8 @@ class dfuZip : public testing::Test {
       names += std::string(name) + " ";
       EXPECT_EQ(information.flag & 0x800, 0x800u) << name;
       EXPECT_EQ(information.size_file_extra, 0u) << name;
+      EXPECT_GT(information.tmu_date.tm_mday, 0u) << "no day of a month";
+      EXPECT_EQ(information.version, 10u << 8 | 20) << "unzip would take the name for another code";
     }
     unzClose(zip);
     return names;
@@ -73,11 +75,17 @@ TEST_F(dfuZip, AFolderThereAndBack) {
   folder.write("in/sub/größe", "");
   folder.write("in/old.zip", "replaced by the archive itself");
   fs::rename(folder.path + "in/old.zip", folder.path + "in/a.zip");
+  for (const char* name :
+       {".left_by_jobs", ".two.ed.shapes", ".earlier_1/a.txt", "sub/back\\slash"}) {
+    folder.write(std::string("in/") + name, "");
+  }
+  dpgErrorCountsReset();
 
   const std::string inside = folder.path + "in/a.zip";
   ASSERT_EQ(dfuZipCreate((folder.path + "in").c_str(), inside.c_str()), 0);
   fs::rename(inside, archive);
   EXPECT_EQ(entries(), "a.txt sub/größe ");
+  EXPECT_EQ(dpgWarningGetCount(), 1) << "of the name with a backslash";
 
   char** paths = nullptr;
   int32_t count = 0;
@@ -166,6 +174,7 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
         {"sub/.unfinished_1", "x"},
         {".temporary_1", "x"},
         {".left_by_jobs", "x"},
+        {".frame.ed.shapes", "x"},
         {std::string(3000, 'n'), "x"},
         {"file", "replaces the link"},
         {"sub\\a//./b", "inside"},

@@ -16,7 +16,7 @@ bool MatchName(std::string_view pattern, std::string_view name) {
                         [](char a, char b) { return ToLower(a) == ToLower(b); });
 }
 
-std::vector<FoundFile> Find(std::string_view pattern) {
+std::vector<FoundFile> Find(std::string_view pattern, std::vector<std::string>* unusable) {
   std::vector<FoundFile> files;
   const std::string path = LinuxPath(pattern);
   const size_t slash = path.rfind('/');
@@ -26,8 +26,11 @@ std::vector<FoundFile> Find(std::string_view pattern) {
 
   const bool isWhole = ForEachEntry(opendir(folder.c_str()), [&](const dirent& entry) {
     const std::string name = entry.d_name;
-    if (name == "." || name == ".." || name.find('\\') != std::string::npos) return;
-    if (!MatchName(last, name)) return;
+    if (name == "." || name == ".." || !MatchName(last, name)) return;
+    if (name.find('\\') != std::string::npos) {
+      if (unusable) unusable->push_back(name);
+      return;
+    }
     struct stat info;
     struct stat own;
     if (lstat((folder + name).c_str(), &own) != 0) return;
