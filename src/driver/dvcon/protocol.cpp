@@ -22,7 +22,7 @@ namespace {
 // of a slow parent process. A longer time would delay the requests of one that never sends "\n".
 constexpr int kUnendedLineMs = 1000;
 constexpr int kUnendedLastLineMs = 10000;  // if the parent has ended its lines before
-constexpr char kPadding[] = "<!>";         // some servers fill up their packets with it
+constexpr char kPadding[] = "<!>";         // some servers send it between their lines
 
 struct LineBuffer {
   char bytes[1024];
@@ -126,16 +126,13 @@ int dvconChildReadLine(char* line, int size) {
     const char byte = buffer.bytes[buffer.position++];
     if (byte == '\n' && length > 0 && line[length - 1] == '\r') --length;
     line[length++] = byte;
+    if (std::string_view(line, static_cast<size_t>(length)) == kPadding) length = 0;
     if (byte == '\n') {
       buffer.parentEndsLines = true;
       break;
     }
   }
   line[length] = 0;
-  if (buffer.count - buffer.position == 3 &&
-      memcmp(buffer.bytes + buffer.position, kPadding, 3) == 0) {
-    buffer.position = buffer.count;
-  }
   if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_LINES)) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
                "dvconChildReadLine returning %d [%s]\n", length,

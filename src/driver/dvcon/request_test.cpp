@@ -207,11 +207,17 @@ TEST_F(ParentLine, UnusableRequestsAreAnsweredAndTheNextOneIsRead) {
   dpgErrorFailListAdd(-1);
 }
 
-TEST_F(ParentLine, PaddingBehindALineIsDropped) {
-  send("$RUN$ a prt\n<!>");
-  EXPECT_EQ(readRequest(), "|a.prt|||||");
-  send("$RUN$ b prt\n");
-  EXPECT_EQ(readRequest(), "|b.prt|||||");
+// This process reads 1024 bytes at a time, so the padding can lie in two of these blocks.
+TEST_F(ParentLine, PaddingBetweenLinesIsDropped) {
+  const std::string start = "$RUN$ a prt master_rep - /";
+  for (const size_t length : {100, 1022, 1023, 1024}) {
+    SCOPED_TRACE(length);
+    const std::string folder(length - start.size() - 1, 'm');
+    send(start + folder + "\n<!>");
+    EXPECT_EQ(readRequest(), "|/" + folder + "/a.prt|||||");
+    send("<!>$RUN$ b prt\n");
+    EXPECT_EQ(readRequest(), "|b.prt|||||");
+  }
 }
 
 TEST_F(ParentLine, AWorkerEndsAfterItsLimit) {
