@@ -79,6 +79,7 @@ int dtarnRecipeFileCommand(int, void*) {
   const std::string& current = chosen.recipeName;
   while (const auto name =
              ask("USER Enter recipe file name [%0s] : ", current.empty() ? "<default>" : current)) {
+    if (name->empty()) break;  // keeps the current one
     if (openRecipe(*name)) {
       chosen.recipeName = *name;
       break;
@@ -154,7 +155,8 @@ int dtarnOutputPathCommand(int, void*) {
   Repository current;
   if (readOutputSpec(recipe->adapter, &current)) {
     chooseRepository(current);
-  } else if (const auto path = ask("USER Enter output path [%0s] : ", current.path)) {
+  } else if (const auto path = ask("USER Enter output path [%0s] : ", current.path);
+             path && !path->empty()) {
     chosen.outputSpec = *path;
   }
   return 0;

@@ -50,9 +50,10 @@ TEST_F(Commands, KeepTheSessionWhenPublishingFails) {
 TEST_F(Commands, AskAgainAndKeepWhatWasChosenBefore) {
   model("mine.rcp", "file=tarn2ks-rcp\nver=5\nadapter/outPath=" + at("mine") + "\n");
   host(R"({"current": "wedge.prt",
-           "commands": ["Recipe File", "Recipe File", "Output Path", "Publish"],
+           "commands": ["Recipe File", "Recipe File", "Output Path", "Recipe File", "Output Path",
+                        "Publish"],
            "inputs": ["none.rcp", ")" +
-       at("models/mine.rcp") + R"(", null, null]})");
+       at("models/mine.rcp") + R"(", null, null, "", ""]})");
   EXPECT_EQ(start(), 0) << errors_;
   EXPECT_THAT(errors_, HasSubstr("Unable to find recipe [none.rcp]"));
   EXPECT_THAT(errors_, HasSubstr("Enter recipe file name [" + at("models/mine.rcp") + "]"));
