@@ -108,7 +108,7 @@ bool bringModels(const std::string& folder, const std::vector<dpgJobFile>& model
   if (!inTheWay.empty()) {
     dpgError(13062, 1,
              "%s is another model and stays: \"sourceOutputPath\" needs a folder without it\n",
-             inTheWay.c_str());
+             dpgTemporaryShown(inTheWay).c_str());
   }
   dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
   return false;
@@ -157,12 +157,20 @@ bool dvconPackageSyncListIsSet() { return dvconRunState.updatedFilesKnown; }
 
 bool dvconSourcesAdd(const dvfFile* file, const std::string& from) {
   const dvfFile* top = dvconCommandGetTop();
-  const std::string folder((top ? top : file)->sourceOutputPath);
-  std::vector<std::string>& own = dvconRunState.gatheredSources[archiveOf(top ? top : file)];
+  const std::string folder = dvfFileFolderHold(file, (top ? top : file)->sourceOutputPath.get());
+  std::set<std::string>& own = dvconRunState.gatheredSources[archiveOf(top ? top : file)];
   std::vector<dpgJobFile> models;
   for (const plat::FoundFile& found : plat::Find(from + "*")) {
-    models.push_back({from + found.name, found.name});
-    own.push_back(found.name);
+    const std::string path = from + found.name;
+    const bool isNew = own.insert(found.name).second;
+    if (!isNew &&
+        !plat::HaveSameContents(path.c_str(), (folder + found.name).c_str()).value_or(true)) {
+      dpgError(13062, 1, "Two models of this job are called %s: an archive has room for one\n",
+               found.name.c_str());
+      dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
+      return false;
+    }
+    models.push_back({path, found.name});
   }
   return bringModels(folder, models);
 }
@@ -204,8 +212,9 @@ bool dvconSourceArchiveCreate(dvfFile* file) {
       (file->outputFlags & DVF_OUTPUT_LINK) && own != dvconRunState.gatheredSources.end();
   const bool created = file->stateFlags & DVF_STATE_PACKAGE_EXPORT
                            ? packExport(folder, archive, dvconPkgsyncListOfJob(file))
-                       : isShared ? packFiles(folder, archive, own->second)
-                                  : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
+                       : isShared
+                           ? packFiles(folder, archive, {own->second.begin(), own->second.end()})
+                           : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
   if (created) dvconProgressComplete();
   return created;
 }
