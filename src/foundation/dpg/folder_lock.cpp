@@ -8,6 +8,7 @@
 
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/temporaries.h"
 #include "platform/plat/file.h"
 #include "platform/plat/time.h"
 
@@ -22,7 +23,7 @@ bool dpgFileLock(int descriptor, int kind, const std::string& folder, int second
       errno = error;
       return false;
     }
-    if (!isWaiting) dpgPrint("Waiting for another job in %s\n", folder.c_str());
+    if (!isWaiting) dpgPrint("Waiting for another job in %s\n", dpgTemporaryShown(folder).c_str());
     isWaiting = true;
     dpgDriver.progressUpdate();
     plat::SleepMs(kPauseMs);

@@ -9,6 +9,8 @@
 #include <cerrno>
 #include <climits>
 #include <cstdint>
+#include <cstring>
+#include <filesystem>
 #include <map>
 #include <utility>
 
@@ -17,6 +19,7 @@
 namespace {
 
 constexpr char kMark[] = ".temporary_";
+constexpr char kHeld[] = "/proc/self/fd/";
 constexpr int kMissingInARow = 16;  // the search for marks ends after so many missing numbers
 
 struct Mark {
@@ -157,9 +160,22 @@ std::string dpgTemporaryHold(const std::string& path) {
     Thing folder(withoutSlash(path));
     if (folder.isMarkedBy(mark.lock)) mark.folder = folder.release();
   }
-  const std::string held = "/proc/self/fd/" + std::to_string(mark.folder) + "/";
+  const std::string held = kHeld + std::to_string(mark.folder) + "/";
   const bool isHeld = mark.folder < 0 || access(held.c_str(), F_OK) == 0;  // not without /proc
   return isHeld ? held : path;
+}
+
+void dpgTemporaryRelease(const std::string& path) {
+  const auto found = marks.find(withoutSlash(path));
+  if (found != marks.end() && found->second.lock < 0) dpgTemporaryUnmark(path);
+}
+
+std::string dpgTemporaryShown(const std::string& path) {
+  if (!path.starts_with(kHeld)) return path;
+  const size_t end = std::min(path.find('/', strlen(kHeld)), path.size());
+  std::error_code error;
+  const std::string folder = std::filesystem::read_symlink(path.substr(0, end), error);
+  return error ? path : folder + path.substr(end);
 }
 
 bool dpgTemporaryIsMark(std::string_view name) { return name.starts_with(kMark); }

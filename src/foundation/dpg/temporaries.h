@@ -23,10 +23,19 @@ void dpgTemporaryUnmark(const std::string& path);
 // other names.
 bool dpgTemporaryIsOwn(const std::string& path);
 
-// Returns another name for the folder `path`, which ends with '/'. Until dpgTemporaryUnmark the new
-// name leads to this folder, even if others rename the folder or put something else in its place.
-// If others had replaced a marked folder before the call, the new name leads nowhere.
+// Returns another name for the folder `path`, which ends with '/'. Until dpgTemporaryRelease or
+// dpgTemporaryUnmark the new name leads to this folder, even if others rename the folder or put
+// something else in its place. The new name leads nowhere if the folder can't be opened; errno then
+// tells why. That is also so for a link that another user has made, and if others had replaced a
+// marked folder before the call.
 std::string dpgTemporaryHold(const std::string& path);
+
+// Ends the effect of dpgTemporaryHold. A marked folder is held until dpgTemporaryUnmark instead.
+void dpgTemporaryRelease(const std::string& path);
+
+// Returns a path as messages name it. A name of dpgTemporaryHold would tell a user nothing, so the
+// folder's present name on disk takes its place.
+std::string dpgTemporaryShown(const std::string& path);
 
 // A mark is a small hidden file that names a temporary file. Returns true for the name of a mark,
 // such as ".temporary_1". Marks are never packed or copied.

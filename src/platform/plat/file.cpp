@@ -11,6 +11,7 @@
 #include <memory>
 #include <string>
 
+#include "platform/plat/folder_entries.h"
 #include "platform/plat/path.h"
 
 namespace plat {
@@ -319,6 +320,28 @@ void ShareNewFile(int descriptor, const std::string& path) {
   if (info.st_size > 0 || info.st_nlink > 1) return;
   if (!StatFolderOf(path, &above) || (above.st_mode & S_ISVTX)) return;
   fchmod(descriptor, above.st_mode & 0666);
+}
+
+void ShareNewFolder(int above, const char* name) {
+  constexpr mode_t kOwner = 0700, kGroup = 070, kOthers = 07;
+  struct stat outer, info;
+  if (fstat(above, &outer) != 0 || (outer.st_mode & S_ISVTX)) return;
+  const int folder = openat(above, name, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+  if (folder < 0) return;
+  bool isEmpty = true;
+  const bool isRead =
+      ForEachEntry(fdopendir(fcntl(folder, F_DUPFD_CLOEXEC, 0)), [&isEmpty](const dirent& entry) {
+        isEmpty &= strcmp(entry.d_name, ".") == 0 || strcmp(entry.d_name, "..") == 0;
+      });
+  if (isRead && isEmpty && fstat(folder, &info) == 0 && info.st_uid == geteuid()) {
+    const mode_t others = outer.st_mode & kOthers;
+    // The members of a group that the outer folder doesn't have get the rights of all others.
+    const bool hasGroup =
+        info.st_gid == outer.st_gid || fchown(folder, static_cast<uid_t>(-1), outer.st_gid) == 0;
+    fchmod(folder, (info.st_mode & S_ISGID) | kOwner |
+                       (hasGroup ? outer.st_mode & kGroup : others << 3) | others);
+  }
+  close(folder);
 }
 
 bool AnyoneMayReplace(const std::string& folder) {

@@ -96,6 +96,12 @@ bool IsTrusted(const struct stat& file, const std::string& path);
 // where any user can create files. `path` is the exact Linux name of the open file.
 void ShareNewFile(int descriptor, const std::string& path);
 
+// Gives the new folder `name` in the open folder `above` the permissions of that folder, whatever
+// the umask says, so that jobs of other users can add to it. In a folder like /tmp, where any user
+// can create files, it stays as it is, and so does a folder that isn't empty: somebody may have put
+// a private one of this user there.
+void ShareNewFolder(int above, const char* name);
+
 // Returns true when any user of the machine may rename this folder or the files in it, and so put
 // something else in their place. Nobody can do that in /tmp, thanks to its sticky bit.
 bool AnyoneMayReplace(const std::string& folder);

@@ -9,6 +9,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/names/safe_name.h"
 
@@ -86,7 +87,8 @@ std::string dvconUniqueNameCreate(const std::string& directory, const std::strin
 
 int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& names) {
   const std::string folder = folderOfOutputs(file);
-  const std::string archive = pathOf(folder, file->outputName.get(), "ksoa");
+  const std::string archive =
+      pathOf(dvfFileFolderHold(file, folder), file->outputName.get(), "ksoa");
   std::vector<std::string> paths;
   std::vector<const char*> list;
   for (const std::string& name : names) paths.push_back(folder + name);

@@ -40,8 +40,12 @@ bool claimShapePath(dvfFile* file, const std::string& path) {
   // isFree() checks that the file name isn't used by another result. It is called again after this
   // job has reserved the name, because another job may have given the name to its own file in
   // between.
-  JobFolder& folder = file->outputs->folder(diskFolder(file->outputDirectory));
-  return isFree() && folder.take(path, structure) && isFree();
+  const std::string directory = diskFolder(file->outputDirectory);
+  const auto within = [&directory](const std::string& name) {
+    return name.starts_with(directory) ? name.substr(directory.size()) : name;
+  };
+  JobFolder& folder = file->outputs->folder(dvfFileFolderHold(file, directory));
+  return isFree() && folder.take(within(path), within(structure)) && isFree();
 }
 
 bool claimShapeName(dvfFile* file, const std::string& name) {

@@ -9,6 +9,7 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/folder_lock.h"
+#include "foundation/dpg/temporaries.h"
 #include "platform/plat/error.h"
 #include "platform/plat/path.h"
 
@@ -54,9 +55,15 @@ std::string readAll(int descriptor) {
 }
 
 bool failToWrite(const std::string& path) {
-  dpgError(CANT_MOVE, 1, "Failed to write [%s]: %s\n", path.c_str(),
-           plat::ErrorText(errno).c_str());
+  const std::string reason = plat::ErrorText(errno);
+  dpgError(CANT_MOVE, 1, "Failed to write [%s]: %s\n", dpgTemporaryShown(path).c_str(),
+           reason.c_str());
   return false;
+}
+
+void failToWriteTo(const std::string& folder) {
+  dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", folder.c_str(),
+           plat::ErrorText(errno).c_str());
 }
 
 Lock tryLock(int descriptor) {

@@ -38,6 +38,9 @@ enum Error : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 // Reports that a file can't be written, for the reason in errno. Always returns false.
 bool failToWrite(const std::string& path);
 
+// Reports that no file can be created in the output folder `folder`, for the reason in errno.
+void failToWriteTo(const std::string& folder);
+
 // Result of tryLock(): this process has the lock now (LOCKED), or another one has it (HELD). The
 // system releases a lock when its holder ends, however that happens.
 enum Lock { LOCKED, HELD, UNKNOWN };  // UNKNOWN: the file system has no locks

@@ -62,7 +62,7 @@ Names shapesOf(const std::string& structure, const dvfStructureContents& content
   Names shapes;
   struct stat info;
   if (lstat(structure.c_str(), &info) != 0) return shapes;
-  UserReach reach(folderOf(structure), info.st_uid);
+  UserReach reach(folderOf(structure), {info.st_uid, info.st_gid});
   for (const std::string& name : contents.shapes) {
     const std::string shape = folderOf(structure) + name;
     if (staysInside(name) && reach.find(name) && !isOfAnother(structure, shape)) {

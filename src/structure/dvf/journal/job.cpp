@@ -42,7 +42,7 @@ dvfOutputFiles::~dvfOutputFiles() {
       dpgDirectoryRemoveTree(path.c_str());
     }
   }
-  for (const std::string& path : heldFolders) dpgTemporaryUnmark(path);
+  for (const std::string& path : heldFolders) dpgTemporaryRelease(path);
 }
 
 journal::JobFolder& dvfOutputFiles::folder(const std::string& path) {
@@ -59,7 +59,7 @@ void dvfFileJoinOutputs(dvfFile* file) {
 
 void dvfFileRecoverOutputs(const dvfFile* file) {
   if (!file->outputs) return;
-  const std::string folder = journal::diskFolder(file->outputDirectory);
+  const std::string folder = dvfFileFolderHold(file, journal::diskFolder(file->outputDirectory));
   file->outputs->folder(folder);
   // Files that killed jobs have left in an output folder are completed or removed here. That is
   // done only once in a job for each folder.
@@ -77,7 +77,7 @@ void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withCon
 
 std::string dvfFileFolderHold(const dvfFile* file, const std::string& path) {
   if (!file->outputs) return path;
-  file->outputs->heldFolders.push_back(path);
+  file->outputs->heldFolders.insert(path);
   return dpgTemporaryHold(path);
 }
 

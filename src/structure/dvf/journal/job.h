@@ -38,7 +38,7 @@ class dvfOutputFiles {
   // Folders that the job has made and must remove. The flag is true if a folder is removed together
   // with the files in it.
   std::vector<std::pair<std::string, bool>> ownFolders;
-  std::vector<std::string> heldFolders;
+  journal::Names heldFolders;
 
   // Names of shape files that this job has reserved with dvfFileClaimShapeName (claims.h), so that
   // no two shapes get the same name.

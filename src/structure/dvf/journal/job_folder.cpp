@@ -5,10 +5,8 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <filesystem>
 
 #include "foundation/dpg/error.h"
-#include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "structure/dvf/journal/disk.h"
 #include "structure/dvf/journal/move_plan.h"
@@ -19,8 +17,7 @@
 
 namespace journal {
 
-JobFolder::JobFolder(const std::string& path)
-    : list_{.folder = path, .path = "", .user = geteuid()} {}
+JobFolder::JobFolder(const std::string& path) : list_{.folder = path, .path = ""} {}
 
 JobFolder::~JobFolder() {
   if (descriptor_ < 0) return;
@@ -41,8 +38,7 @@ std::string JobFolder::add(OutputFile file) {
     shown = folderOf(file.path);
   }
   if (!isStarted) {
-    dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", shown.c_str(),
-             plat::ErrorText(errno).c_str());
+    failToWriteTo(shown);
     return "";
   }
   files_.push_back(file);
@@ -57,10 +53,7 @@ std::string JobFolder::find(const std::string& path) const {
 }
 
 bool JobFolder::take(const std::string& shape, const std::string& structure) {
-  const auto within = [this](const std::string& name) {
-    return name.starts_with(path()) ? name.substr(path().size()) : name;
-  };
-  return (descriptor_ < 0 && !begin()) || names_.take(within(shape), within(structure));
+  return (descriptor_ < 0 && !begin()) || names_.take(shape, structure);
 }
 
 bool JobFolder::prepare() {
@@ -68,6 +61,33 @@ bool JobFolder::prepare() {
   std::stable_sort(files_.begin(), files_.end(),
                    [](const OutputFile& a, const OutputFile& b) { return a.kind < b.kind; });
   return planMoves(files_, &list_) && (writeSteps(descriptor_, list_) || failToWrite(list_.path));
+}
+
+bool JobFolder::replaces() const {
+  return std::any_of(list_.steps.begin(), list_.steps.end(), [this](const Step& step) {
+    return step.number == "-" || exists(list_.folder + step.name);
+  });
+}
+
+bool JobFolder::save() {
+  // Saving one file takes some milliseconds. Saving the whole disk takes a tenth of a second or
+  // more, since it includes what other programs have written.
+  constexpr size_t kFewFiles = 50;
+  // Some kinds of disks can't do this (EINVAL), and the job goes on.
+  const auto save = [](int file, int (*function)(int)) {
+    return function(file) == 0 || errno == EINVAL;
+  };
+  if (list_.steps.size() > kFewFiles) return save(descriptor_, syncfs) || failToWrite(list_.path);
+  for (const Step& step : list_.steps) {
+    if (step.number == "-") continue;
+    const int file = open(startedName(list_, step.number).c_str(), O_RDONLY | O_CLOEXEC);
+    const bool isSaved = file >= 0 && save(file, fdatasync);
+    const int error = errno;
+    if (file >= 0) close(file);
+    errno = error;
+    if (!isSaved) return failToWrite(list_.folder + step.name);
+  }
+  return save(descriptor_, fdatasync) || failToWrite(list_.path);
 }
 
 bool JobFolder::move() {
@@ -97,7 +117,7 @@ bool JobFolder::canTake(const std::string& folder, const OutputFile& file) {
   return !place || canMove(startedName(list_, file.number), place->folder);
 }
 
-// Creates the output folder and two files in it. One lists how the output files are moved to their
+// Creates two files in the output folder. One lists how the output files are moved to their
 // final names, the other the names that running jobs have taken. Returns false and sets errno on
 // failure.
 bool JobFolder::begin() {
@@ -112,16 +132,10 @@ bool JobFolder::begin() {
 // Creates the job's list of moves in the output folder and locks it. Its name is ".unfinished_1" or
 // has the next free number. Returns false and sets errno on failure.
 bool JobFolder::openList() {
-  std::error_code error;
-  std::filesystem::create_directories(path(), error);
   for (int number = 1; descriptor_ < 0; number++) {
     list_.path = path() + kUnfinished + std::to_string(number);
     const int descriptor = open(list_.path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (descriptor < 0 && errno != EEXIST) {
-      // The output folder doesn't exist. `error` says why it couldn't be created.
-      if (errno == ENOENT && error) errno = error.value();
-      return false;
-    }
+    if (descriptor < 0 && errno != EEXIST) return false;
     if (descriptor < 0) continue;
     struct stat info;
     if (tryLock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {

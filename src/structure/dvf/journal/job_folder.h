@@ -42,15 +42,19 @@ class JobFolder {
   // or "" if there is none. If it was created several times, the last one that still exists counts.
   std::string find(const std::string& path) const;
 
-  // Reserves the name of a shape that belongs to the structure file `structure`. Returns false if a
-  // job that runs at the same time has taken the name for another structure file. Returns true if
-  // the folder can't be written to, which the writer will report.
+  // Reserves the name of a shape that belongs to the structure file `structure`; both names are
+  // relative to the output folder. Returns false if a job that runs at the same time has taken the
+  // name for another structure file. Returns true if the folder can't be written to, which the
+  // writer will report.
   bool take(const std::string& shape, const std::string& structure);
 
   // These functions end the job in this folder. prepare() does everything that can fail, before any
-  // earlier file is touched. move() then gives the output files their final names. Both return
-  // false after an error.
+  // earlier file is touched. Where replaces() is true, an earlier file goes; save() then brings the
+  // new ones to the disk first, so that a power cut can't cost both. move() gives the output files
+  // their final names. All but replaces() return false after an error.
   bool prepare();
+  bool replaces() const;
+  bool save();
   bool move();
 
   // Returns the full name of the most important file that the job writes into this folder. That is

@@ -18,6 +18,7 @@
 #include "platform/plat/file.h"
 #include "structure/dvf/journal/job_folder.h"
 #include "structure/dvf/journal/move_list.h"
+#include "structure/dvf/journal/user_reach.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/writers.h"
@@ -49,7 +50,6 @@ TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
   for (const char* name : {"frame.kss", "sub/frame.ol", "frame.ksz/in"}) folder.write(name, "old");
   journal::MoveList list = {.folder = folder.path,
                             .path = folder.path + ".unfinished_1",
-                            .user = geteuid(),
                             .files = 3,
                             .steps = {{"-", "frame.kss"},
                                       {"-", "sub/frame.ol"},
@@ -211,16 +211,18 @@ TEST(dvfFileStartOutput, AnErrorNamesTheFolderAsTheJobSpellsIt) {
 // Every user who can write to the output folder can put a list there.
 TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
-  constexpr uid_t kNobody = 65534;
+  constexpr uid_t kNobody = 65534, kUnnamed = 61001;
   const struct {
     const char* name;
-    mode_t mode;  // of the folder "sub"
+    uid_t user;   // and his group, to which the folder "sub" belongs
+    mode_t mode;  // of that folder
     std::string victim;
     bool stays;
-  } cases[] = {{"in a folder for all", 0777, "sub/frame.ol", false},
-               {"in a folder that they can't change", 0755, "sub/frame.ol", true},
-               {"in a folder where each has his own", 01777, "sub/frame.ol", true},
-               {"beyond a link", 0777, "link/frame.ol", true}};
+  } cases[] = {{"in a folder for all", kNobody, 0777, "sub/frame.ol", false},
+               {"in a folder that they can't change", kNobody, 0755, "sub/frame.ol", true},
+               {"in a folder where each has his own", kNobody, 01777, "sub/frame.ol", true},
+               {"in their group's folder", kUnnamed, 0775, "sub/frame.ol", false},
+               {"beyond a link", kNobody, 0777, "link/frame.ol", true}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     dvfTestFile file;
@@ -228,9 +230,10 @@ TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
     fs::create_directory(file.folder + "/out/sub");
     fs::create_directory_symlink("sub", file.folder + "/out/link");
     file.write("out/sub/frame.ol", "root's");
+    ASSERT_EQ(chown((file.folder + "/out/sub").c_str(), geteuid(), c.user), 0);
     chmod((file.folder + "/out/sub").c_str(), c.mode);
     const std::string list = "out/.unfinished_1";
-    ASSERT_EQ(chown(leaveList(file, list, c.victim).c_str(), kNobody, kNobody), 0);
+    ASSERT_EQ(chown(leaveList(file, list, c.victim).c_str(), c.user, c.user), 0);
     file.open("frame.asm");
     EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), c.stays);
     EXPECT_EQ(file.temporary.has(list), c.stays);
@@ -296,6 +299,49 @@ TEST(dvfFileMoveOutputs, FollowsOnlyLinksThatAreMeant) {
     EXPECT_EQ(dvfFileMoveOutputs(file.get(), &mainOutput), isOwn);
     EXPECT_EQ(file.temporary.has("home/frame.ol"), isOwn);
   }
+}
+
+// Where others may write, they can also put a link in the place of the output folder itself.
+TEST(dvfFileMoveOutputs, AnOutputFolderThatBecomesALinkIsNotFollowed) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
+  dvfTestFile file;
+  file.write("home/frame.kss", "private");
+  const std::string out = file.folder + "/out";
+  const std::string started =
+      dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_STRUCTURE, out + "/frame.kss");
+  fs::rename(out, file.folder + "/away");
+  fs::create_directory_symlink("home", out);
+  ASSERT_EQ(lchown(out.c_str(), 65534, 65534), 0);
+  std::ofstream(started) << "new";
+  std::string mainOutput;
+  EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
+  EXPECT_EQ(file.read("home/frame.kss"), "private");
+  EXPECT_EQ(file.read("away/frame.kss"), "new");
+  EXPECT_FALSE(file.open("frame.asm")) << "the next job finds the link";
+  EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Permission denied"));
+}
+
+// Two people convert into one folder, and the jobs of both make further folders there.
+TEST(dvfOutputFolderMake, GivesTheRightsOfTheFolderAbove) {
+  const struct {
+    const char* name;
+    mode_t above, made;
+  } cases[] = {{"a folder for all", 0777, 0777},
+               {"a folder of a group", 02770, 02770},
+               {"a folder where each has his own", 01777, 0755}};
+  const mode_t mask = umask(022);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TestFolder folder;
+    chmod(folder.path.c_str(), c.above);
+    EXPECT_TRUE(dvfOutputFolderMake(folder.path, folder.path + "frame/olfiles/"));
+    for (const char* name : {"frame", "frame/olfiles"}) {
+      struct stat info;
+      ASSERT_EQ(stat((folder.path + name).c_str(), &info), 0);
+      EXPECT_EQ(info.st_mode & 07777, c.made) << name;
+    }
+  }
+  umask(mask);
 }
 
 TEST(dvfFileRecoverOutputs, AnOutputFolderThatIsNoneHasNoLeftovers) {

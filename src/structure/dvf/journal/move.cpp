@@ -70,7 +70,10 @@ bool moveFolders(const Folders& folders) {
     return std::all_of(folders.rbegin(), folders.rend(),
                        [step](const auto& folder) { return ((*folder).*step)(); });
   };
-  return all(&JobFolder::prepare) && all(&JobFolder::move);
+  if (!all(&JobFolder::prepare)) return false;
+  const bool replaces = std::any_of(folders.begin(), folders.end(),
+                                    [](const auto& folder) { return folder->replaces(); });
+  return (!replaces || all(&JobFolder::save)) && all(&JobFolder::move);
 }
 
 // Returns whether one of the files is a structure file or a package. If an external library has

@@ -2,10 +2,10 @@
 // killed before it has made them all, the next job in this folder completes them (recovery.h).
 #pragma once
 
-#include <sys/types.h>
-
 #include <string>
 #include <vector>
+
+#include "structure/dvf/journal/user_reach.h"
 
 namespace journal {
 
@@ -21,10 +21,10 @@ struct Step {
 // Says which output files of a job get their final names at its end, and which earlier files are
 // removed. Until then the output files have temporary names.
 struct MoveList {
-  std::string folder;  // output folder, with a '/' at its end
-  std::string path;    // full name of the list
-  uid_t user;          // who wrote the list
-  size_t files = 0;    // number of started files
+  std::string folder;   // output folder, with a '/' at its end
+  std::string path;     // full name of the list
+  FileOwner user = {};  // who wrote the list
+  size_t files = 0;     // number of started files
   std::vector<Step> steps = {};
 };
 

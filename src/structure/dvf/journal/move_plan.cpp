@@ -7,6 +7,7 @@
 #include <cerrno>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/temporaries.h"
 #include "structure/dvf/journal/earlier_result.h"
 #include "structure/dvf/journal/job_folder.h"
 #include "structure/dvf/journal/model_name.h"
@@ -19,7 +20,8 @@ namespace {
 
 void warnOfReplacing(const std::string& path, const std::string& model, bool isFamily = false) {
   dpgWarning(
-      1, "%s replaces the result of another model: %s%s\n", path.c_str(), model.c_str(),
+      1, "%s replaces the result of another model: %s%s\n", dpgTemporaryShown(path).c_str(),
+      model.c_str(),
       isFamily ? ". Members of a family get files of their own with edNameAddPartName=1" : "");
 }
 

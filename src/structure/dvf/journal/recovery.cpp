@@ -7,6 +7,7 @@
 #include <cerrno>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/temporaries.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "structure/dvf/journal/disk.h"
@@ -26,15 +27,16 @@ void recover(const std::string& folder, const std::string& path, int descriptor)
       !plat::IsTrusted(info, path)) {
     return;
   }
-  MoveList list = {.folder = folder, .path = path, .user = info.st_uid};
+  MoveList list = {.folder = folder, .path = path, .user = {info.st_uid, info.st_gid}};
   const bool isWhole = readSteps(descriptor, &list);
-  if (isWhole && list.user != geteuid() && !isWithinReach(list)) {
+  if (isWhole && list.user.id != geteuid() && !isWithinReach(list)) {
     return;  // the next job of that user will complete it
   }
   std::string failed;
   if (isWhole && !carryOut(list, &failed)) {
-    dpgWarning(1, "An earlier job couldn't be completed: %s: %s\n", failed.c_str(),
-               plat::ErrorText(errno).c_str());
+    const std::string reason = plat::ErrorText(errno);
+    dpgWarning(1, "An earlier job couldn't be completed: %s: %s\n",
+               dpgTemporaryShown(failed).c_str(), reason.c_str());
   }
   removeStarted(list);
 }

@@ -1,6 +1,7 @@
 // Starts the files of a job under hidden names.
+#include <cerrno>
+
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/temporaries.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/job.h"
 #include "structure/dvf/journal/model_name.h"
@@ -41,8 +42,15 @@ std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& pa
   if (!path.starts_with(directory + "/")) directory = path.substr(0, path.rfind('/'));
   const std::string name = path.substr(directory.size() + 1);
   const bool isPackage = !package.empty() && directory + "/" == package;
-  JobFolder& folder = file->outputs->folder(isPackage ? dpgTemporaryHold(package)
-                                                      : diskFolder((directory + "/").c_str()));
+  const std::string held =
+      dvfFileFolderHold(file, isPackage ? package : diskFolder((directory + "/").c_str()));
+  const int reason = errno;
+  if (!exists(held)) {
+    errno = reason;
+    failToWriteTo(directory + "/");
+    return "";
+  }
+  JobFolder& folder = file->outputs->folder(held);
   if (isListing(path) && !folder.find(path).empty()) {
     dpgWarning(1, "%s: only the last listing stays, \"outPathAddOutName\" gives each a folder\n",
                path.c_str());

@@ -13,7 +13,9 @@
 
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/temporaries.h"
 #include "platform/plat/error.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 
 namespace journal {
@@ -23,11 +25,14 @@ enum : int32_t { NO_FOLDER = 11997 };
 
 constexpr int kFolder = O_PATH | O_DIRECTORY | O_CLOEXEC;
 
-bool isMember(uid_t user, gid_t group) {
+// Returns whether a user is a member of `group`. Where the machine has no names for its users, as
+// in many containers, it doesn't know their groups either. Then he counts as a member of
+// `ownGroup`, the group of a file that he has written.
+bool isMember(uid_t user, gid_t ownGroup, gid_t group) {
   passwd entry = {};
   passwd* found = nullptr;
   char room[4096];
-  if (getpwuid_r(user, &entry, room, sizeof room, &found) != 0 || !found) return false;
+  if (getpwuid_r(user, &entry, room, sizeof room, &found) != 0 || !found) return group == ownGroup;
   int count = 64;
   std::vector<gid_t> groups(static_cast<size_t>(count));
   if (getgrouplist(found->pw_name, found->pw_gid, groups.data(), &count) < 0) {
@@ -37,24 +42,43 @@ bool isMember(uid_t user, gid_t group) {
   return std::find(groups.begin(), groups.begin() + count, group) != groups.begin() + count;
 }
 
+void warnOfLink(const std::string& path) {
+  dpgWarning(1, "%s isn't followed: another user has made this link\n",
+             dpgTemporaryShown(path).c_str());
+}
+
 // Returns whether the user has all these rights in a folder. `rights` combines S_IWOTH and S_IXOTH.
-bool hasRights(uid_t user, const struct stat& folder, mode_t rights) {
-  if (user == 0) return true;
-  if (folder.st_uid == user) return (folder.st_mode >> 6 & rights) == rights;
-  if (isMember(user, folder.st_gid)) return (folder.st_mode >> 3 & rights) == rights;
+bool hasRights(const FileOwner& user, const struct stat& folder, mode_t rights) {
+  if (user.id == 0) return true;
+  if (folder.st_uid == user.id) return (folder.st_mode >> 6 & rights) == rights;
+  if (isMember(user.id, user.group, folder.st_gid)) return (folder.st_mode >> 3 & rights) == rights;
   return (folder.st_mode & rights) == rights;
 }
 
 }  // namespace
 
-UserReach::UserReach(const std::string& folder, uid_t user)
-    : folder_(folder), user_(user), isOwn_(user == geteuid()) {}
+UserReach::UserReach(const std::string& folder, const FileOwner& user)
+    : folder_(folder), user_(user), isOwn_(user.id == geteuid()) {}
 
 UserReach::~UserReach() { forget(); }
 
 void UserReach::forget() {
   for (const auto& [name, descriptor] : folders_) close(descriptor);
   folders_.clear();
+}
+
+// Opens the output folder. A link in its place isn't followed if another user has made it.
+int UserReach::openRoot() const {
+  const std::string name = folder_.size() > 1 ? folder_.substr(0, folder_.size() - 1) : folder_;
+  const int descriptor = plat::OpenMeant(name.c_str(), kFolder);
+  const int error = errno;
+  struct stat info;
+  if (descriptor < 0 && lstat(name.c_str(), &info) == 0 && S_ISLNK(info.st_mode) &&
+      info.st_uid != geteuid() && info.st_uid != 0) {
+    warnOfLink(name);
+  }
+  errno = error;
+  return descriptor;
 }
 
 // Opens the folder to which the link `name` leads, if the job's user or root has made the link.
@@ -68,11 +92,9 @@ int UserReach::openLinked(int parent, const char* name, const std::string& path)
   const bool isLink = fstat(link, &info) == 0 && S_ISLNK(info.st_mode) &&
                       readlinkat(link, "", target, sizeof target - 1) > 0;
   close(link);
-  if (isLink && (info.st_uid == user_ || info.st_uid == 0)) return openat(parent, target, kFolder);
-  if (isLink) {
-    dpgWarning(1, "%s%s isn't followed: another user has made this link\n", folder_.c_str(),
-               path.c_str());
-  }
+  if (isLink && (info.st_uid == user_.id || info.st_uid == 0))
+    return openat(parent, target, kFolder);
+  if (isLink) warnOfLink(folder_ + path);
   errno = isLink ? EACCES : ENOTDIR;
   return -1;
 }
@@ -83,14 +105,14 @@ int UserReach::folderOf(const std::string& name, bool makes) {
   if (known != folders_.end()) return known->second;
   int descriptor = -1;
   if (path.empty()) {
-    descriptor = open(folder_.c_str(), kFolder);
+    descriptor = openRoot();
   } else {
     const std::string above = path.substr(0, path.size() - 1);
     const std::string own = "./" + above.substr(above.rfind('/') + 1);
     const int parent = folderOf(above, makes);
     errno = parent < 0 ? errno : EACCES;
     if (parent < 0 || own == "./..") return -1;
-    if (makes) mkdirat(parent, own.c_str(), 0777);  // fails if the folder exists
+    if (makes && mkdirat(parent, own.c_str(), 0777) == 0) plat::ShareNewFolder(parent, own.c_str());
     descriptor = openat(parent, own.c_str(), kFolder | O_NOFOLLOW);
     if (descriptor < 0 && errno == ENOTDIR && isOwn_) {
       descriptor = openLinked(parent, own.c_str(), above);
@@ -121,7 +143,8 @@ std::optional<UserReach::Place> UserReach::find(const std::string& name, bool ma
   if (!exists && errno != ENOENT) return {};
   // If a folder has the sticky bit, like /tmp, everybody may create files in it, but only the owner
   // of a file or of the folder may remove or rename the file.
-  const bool isHis = user_ == 0 || above.st_uid == user_ || (exists && info.st_uid == user_);
+  const bool isHis =
+      user_.id == 0 || above.st_uid == user_.id || (exists && info.st_uid == user_.id);
   errno = EACCES;
   if (!hasRights(user_, above, S_IWOTH)) return {};
   if (exists && (above.st_mode & S_ISVTX) && !isHis) return {};
@@ -134,7 +157,7 @@ bool dvfOutputFolderMake(const std::string& root, const std::string& folder) {
   const std::string above = root.ends_with('/') ? root : root + "/";
   const bool isBelow = folder.starts_with(above);
   if (dpgPathCreate((isBelow ? above : folder).c_str(), false) < 0) return false;
-  journal::UserReach reach(plat::ExistingPath(above), geteuid());
+  journal::UserReach reach(plat::ExistingPath(above), journal::FileOwner());
   if (!isBelow || reach.find(folder.substr(above.size()), true)) return true;
   dpgError(journal::NO_FOLDER, 1, "Failed to create path [%s]: %s\n", folder.c_str(),
            plat::ErrorText(errno).c_str());

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <sys/types.h>
+#include <unistd.h>
 
 #include <map>
 #include <optional>
@@ -13,12 +14,18 @@
 
 namespace journal {
 
+// Who has written a file, and the file's group. By default the user of this job.
+struct FileOwner {
+  uid_t id = geteuid();
+  gid_t group = getegid();
+};
+
 class UserReach {
  public:
   // Finds files that are named in a list of moves or a structure file, which `user` has written.
   // `folder` is the output folder, with a '/' at its end. If `user` is the user of this job, links
   // are followed unless they belong to somebody else. For other users no link is followed.
-  UserReach(const std::string& folder, uid_t user);
+  UserReach(const std::string& folder, const FileOwner& user);
   ~UserReach();
   UserReach(const UserReach&) = delete;
 
@@ -35,12 +42,13 @@ class UserReach {
   std::optional<Place> find(const std::string& name, bool makesFolders = false);
 
  private:
+  int openRoot() const;
   int folderOf(const std::string& name, bool makes);
   int openLinked(int parent, const char* name, const std::string& path) const;
   void forget();
 
   const std::string folder_;
-  const uid_t user_;
+  const FileOwner user_;
   const bool isOwn_;
   std::map<std::string, int> folders_;  // descriptors by name, which ends with '/'
 };
