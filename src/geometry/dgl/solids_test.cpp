@@ -749,3 +749,34 @@ TEST(Solids, RimsMayMissTheirStartInTheParameterPlane) {
   const double slope = std::hypot(3, 2 - top);
   expectSolid(&solid, {kPi * (4 + top * top + (2 + top) * slope), kPi * (4 + 2 * top + top * top)});
 }
+
+// At the pole of a sphere, every u leads to the same point, so a modeller may name any.
+TEST(Solids, HalvesOfABallMeetAtItsPoles) {
+  const dglSettings limits = makeLimits(kChord, 0.3, -1);
+  for (const int count : {2, 3, 9}) {
+    for (const double atPole : {0.0, 1.0, -2.0}) {
+      SCOPED_TRACE(std::to_string(count) + " points, u at the poles " + std::to_string(atPole));
+      TestSolid solid(limits);
+      Use meridians[2];  // at u = 0 and pi, from the lower pole to the upper one
+      for (const int i : {0, 1}) {
+        const dmdVector x = {i ? -1.0 : 1.0, 0, 0};
+        meridians[i] = solid.edge(trimmed(circle(kOrigin, {0, 0, -1}, x, 1), 0, kPi));
+      }
+      for (const int i : {0, 1}) {
+        const Way way = {meridians[i], -meridians[1 - i]};
+        dglFace* half = solid.face(sphere(kOrigin, kX, kY, 1), true, {way});
+        for (dglEdge* edge = half->loops->edges; edge; edge = edge->next) {
+          const bool isFirst = edge->edge == way[0].edge;
+          double list[9][3];
+          for (int k = 0; k < count; k++) {
+            const double u = k % (count - 1) == 0 ? atPole : isFirst ? i * kPi : (i + 1) * kPi;
+            const double v = kPi * (double(k) / (count - 1) - 0.5);
+            dmdVector(u, isFirst ? v : -v, 0).store(list[k]);
+          }
+          dglEdgeSetPSCurve(edge, dglCurveCreatePSList(count, list));
+        }
+      }
+      expectSolid(&solid, {4 * kPi, 4 * kPi / 3});
+    }
+  }
+}

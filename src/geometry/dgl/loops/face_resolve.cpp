@@ -16,7 +16,6 @@
 #include "geometry/dgl/loops/loop_info.h"
 #include "geometry/dgl/loops/loop_seam.h"
 #include "geometry/dgl/ms_curve.h"
-#include "geometry/dgl/pole.h"
 #include "geometry/dgl/settings.h"
 #include "geometry/dgl/surface_eval.h"
 
@@ -26,13 +25,13 @@ namespace {
 // their curves would jump there in the parameter plane.
 void splitAtPoles(const dglFace* face, const dglLoopPlane& plane) {
   for (int direction = 0; direction < 2; direction++) {
-    for (const double value :
-         dglSurfaceFindPoles(face->surface, direction, plane.limits.tolerance)) {
+    for (const double value : plane.poles[direction]) {
       double uv[2], point[3];
       uv[1 - direction] = value;
       uv[direction] = plane.origin[direction];
       if (dglSurfaceGetPoint(face->surface, uv, point)) continue;
       for (dglLoop* loop = face->loops; loop; loop = loop->next) {
+        dglLoopOrientInSpace(loop, plane.limits.tolerance);
         for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
           if (edge->primaryPSCurve || !edge->edge || !edge->edge->curve) continue;
           if (dglEdgeSplitAtPoint(face, edge, point, plane.limits.tolerance)) edge = edge->next;

@@ -11,9 +11,12 @@
 #include <utility>
 
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/edge.h"
+#include "geometry/dgl/loop.h"
 #include "geometry/dgl/loops/loop_info.h"
 #include "geometry/dgl/ms_curve.h"
+#include "geometry/dmd/vector.h"
 
 namespace {
 
@@ -47,27 +50,16 @@ void turnEdge(dglLoopInfo* info, size_t i) {
   std::swap(info->starts[i], info->ends[i]);
 }
 
-}  // namespace
-
-// Reverses edges so that the gaps between them are as small as possible. Where that makes no
-// difference, an edge keeps its direction: a loop of two edges could always run either way.
-void dglLoopInfoOrient(dglLoopInfo* info) {
-  // An edge is only reversed if that reduces the sum of the squared gaps between edges by more than
-  // this, the square of a negligible gap.
-  constexpr double kTurning = kSame * kSame;
+// Chooses which edges of a loop to reverse, so that the sum of the gaps between the edges becomes as
+// small as possible. Where that makes no difference, an edge keeps its direction: a loop of two
+// edges could always run either way.
+//
+// `gap(i, turned, next, nextTurned)` returns the squared gap from edge `i` to edge `next`, if they
+// are reversed or not. An edge is only reversed if that reduces the sum by more than `turning`, the
+// square of a negligible gap.
+template <class Gap>
+std::vector<bool> chooseTurned(size_t count, double turning, Gap gap) {
   constexpr double kNever = std::numeric_limits<double>::infinity();
-  const dglLoopPlane& plane = *info->plane;
-  const size_t count = info->edges.size();
-  std::vector<std::array<End, 2>> ends(count);  // start and end as given
-  for (size_t i = 0; i < count; i++) {
-    const dglLoopPlace *a = &info->starts[i], *b = &info->ends[i];
-    ends[i] = {End{*a, {plane.isPole(0, *a), plane.isPole(1, *a)}},
-               End{*b, {plane.isPole(0, *b), plane.isPole(1, *b)}}};
-  }
-  const auto gap = [&](size_t i, bool turned, size_t next, bool nextTurned) {
-    return squaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
-  };
-
   // before[i][turned] tells how edge i - 1 must run to give the smallest gaps, if edge i keeps its
   // direction (`turned` false) or is reversed (true). The value is true when edge i - 1 must be
   // reversed.
@@ -76,14 +68,14 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
   double least = kNever;
   for (const bool first : {false, true}) {
     std::array<double, 2> costs = {kNever, kNever};
-    costs[first] = first * kTurning;
+    costs[first] = first * turning;
     for (size_t i = 1; i < count; i++) {
       std::array<double, 2> next;
       for (const bool turned : {false, true}) {
         const double along = costs[0] + gap(i - 1, false, i, turned);
         const double against = costs[1] + gap(i - 1, true, i, turned);
         before[i][turned] = against < along;
-        next[turned] = std::min(along, against) + turned * kTurning;
+        next[turned] = std::min(along, against) + turned * turning;
       }
       costs = next;
     }
@@ -95,8 +87,49 @@ void dglLoopInfoOrient(dglLoopInfo* info) {
       for (size_t i = count - 1; i > 0; i--) best[i - 1] = before[i][best[i]];
     }
   }
+  return best;
+}
+
+}  // namespace
+
+void dglLoopOrientInSpace(dglLoop* loop, double tolerance) {
+  std::vector<dglEdge*> edges;
+  std::vector<std::array<dmdVector, 2>> ends;  // start and end as given
+  for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    const dglCurve* curve = edge->edge ? edge->edge->curve : nullptr;
+    double start[3], end[3];
+    if (!curve || edge->primaryPSCurve || dglCurveGetPoint(curve, curve->range[0], start) ||
+        dglCurveGetPoint(curve, curve->range[1], end)) {
+      return;
+    }
+    if (!edge->edgeSense) std::swap(start, end);
+    edges.push_back(edge);
+    ends.push_back({dmdVector(start), dmdVector(end)});
+  }
+  if (edges.empty()) return;
+  const std::vector<bool> isTurned =
+      chooseTurned(edges.size(), tolerance * tolerance,
+                   [&](size_t i, bool turned, size_t next, bool nextTurned) {
+                     return squaredLength(ends[next][nextTurned] - ends[i][!turned]);
+                   });
+  for (size_t i = 0; i < edges.size(); i++) edges[i]->edgeSense ^= isTurned[i];
+}
+
+void dglLoopInfoOrient(dglLoopInfo* info) {
+  const dglLoopPlane& plane = *info->plane;
+  const size_t count = info->edges.size();
+  std::vector<std::array<End, 2>> ends(count);  // start and end as given
   for (size_t i = 0; i < count; i++) {
-    if (best[i]) turnEdge(info, i);
+    const dglLoopPlace *a = &info->starts[i], *b = &info->ends[i];
+    ends[i] = {End{*a, {plane.isPole(0, *a), plane.isPole(1, *a)}},
+               End{*b, {plane.isPole(0, *b), plane.isPole(1, *b)}}};
+  }
+  const std::vector<bool> isTurned =
+      chooseTurned(count, kSame * kSame, [&](size_t i, bool turned, size_t next, bool nextTurned) {
+        return squaredGap(plane, ends[i][!turned], ends[next][nextTurned]);
+      });
+  for (size_t i = 0; i < count; i++) {
+    if (isTurned[i]) turnEdge(info, i);
   }
 }
 

@@ -35,6 +35,7 @@ dglLoopPlane::dglLoopPlane(const dglSurface* surface, const dglSettings& limits)
     closed[i] = period > 0;
     origin[i] = ranges[i][0];
     unit[i] = closed[i] ? period : span == 0 ? 1 : span;
+    poles[i] = dglSurfaceFindPoles(surface, i, limits.tolerance);
   }
 }
 
@@ -77,6 +78,34 @@ bool ownPsCurve(dglEdge* edge) {
   dglCurve* copy = dglCurveCopy(edge->primaryPSCurve, nullptr);
   if (!copy) return false;
   dglEdgeSetPSCurve(edge, copy);
+  return true;
+}
+
+// At a pole, every u (or v) leads to the same point in space, so the ends of a list of points may
+// have any value there. Gives them that of the point beside them, with which the edge runs straight
+// into the pole. Returns false if the list has nothing but its ends, at two different poles.
+bool straightenAtPoles(const dglLoopPlane& plane, dglCurve* curve) {
+  if (curve->type != DGL_CURVE_PSLIST || curve->flags & DGL_CURVE_POLE) return true;
+  const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
+  const int last = list->pointCount - 1;
+  if (last < 1) return true;
+  const auto placeOf = [&](int i) {
+    const double* point = list->points[i];
+    return dglLoopPlace{(point[0] - plane.origin[0]) / plane.unit[0],
+                        (point[1] - plane.origin[1]) / plane.unit[1]};
+  };
+  for (int direction = 0; direction < 2; direction++) {
+    if (plane.poles[direction].empty()) continue;
+    const int across = 1 - direction;
+    for (const auto& [end, beside] : {std::pair(0, 1), {last, last - 1}}) {
+      if (!plane.isPole(direction, placeOf(end))) continue;
+      if (!plane.isPole(direction, placeOf(beside))) {
+        list->points[end][direction] = list->points[beside][direction];
+      } else if (last == 1) {
+        return std::fabs(placeOf(end)[across] - placeOf(beside)[across]) < kLoopNear;
+      }
+    }
+  }
   return true;
 }
 
@@ -173,6 +202,9 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
   for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge, tolerance)) return -1;
     if (!ownPsCurve(edge)) return -1;
+    if (!straightenAtPoles(*plane, edge->primaryPSCurve) && curveInSpace(edge)) {
+      dglEdgeProjectAgain(face, edge, tolerance);
+    }
     if (curveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
     dglMSCurve* made = dglEdgeBuildMSCurve(face, edge, tolerance);
     if (made && anyInSpace) made->flags |= DGL_MSCURVE_FROM_PS;

@@ -31,6 +31,9 @@ struct dglLoopPlane {
   double origin[2];  // the surface's parameters at the place (0, 0)
   double unit[2];    // length of 1 in the surface's parameters
   bool closed[2];
+  // Poles, where a line of the parameter plane is one point in space: the values of v at which all u
+  // lead to the same point, then the values of u at which all v do.
+  std::vector<double> poles[2];
   const dglSettings& limits;  // of the job
 
   dglLoopPlane(const dglSurface* surface, const dglSettings& limits);
@@ -91,6 +94,10 @@ void dglLoopInfoShift(dglLoopInfo* info, int direction, double periods);
 // DGL_LOOP_...), or to 0 when there is none.
 bool dglLoopInfoFindPartnerType(const dglLoopInfo& info, uint8_t* type);
 
+// To be called before edges are cut at a pole, since the pieces follow each other in the direction of
+// the edge: reverses edges whose ends in space don't meet those of their neighbours. Does nothing if
+// any edge has a curve in the parameter plane, since directions can be relied on then.
+void dglLoopOrientInSpace(dglLoop* loop, double tolerance);
 // First step of dglLoopInfoCreate: reverses edges that run against the loop, as may happen when
 // their curves were projected one by one.
 void dglLoopInfoOrient(dglLoopInfo* info);

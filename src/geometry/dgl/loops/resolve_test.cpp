@@ -103,6 +103,10 @@ std::vector<Outline> outlines() {
        dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
        {{arc(o, o - z, y, kPi)}, {arc(o, o - z, x, kPi), true}},
        3 * kPi},
+      {"quarter of a sphere with an edge over its pole",
+       dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
+       {{arc(o, -1 * y, z, kPi)}, {arc(o, x, y, kPi / 2), true}, {arc(o, x, -1 * y, kPi / 2)}},
+       kPi},
       {"sphere with a seam",
        dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, 1),
        {{arc(o, o - z, y, kPi)}, {nullptr, true}},
@@ -142,20 +146,20 @@ TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
     const bool asNurbs = i % 2;
     const Outline& outline = (asNurbs ? nurbs : analytic)[i / 2];
     const size_t count = outline.sides.size();
-    TestSolid solid(limits);
-    solid.asNurbs = asNurbs;
-    Way way;
-    for (const Side& side : outline.sides) {
-      way.push_back(side.curve ? solid.edge(side.curve) : way[outline.seam]);
-      way.back().along = !side.against;
-    }
     for (size_t first = 0; first < count; first++) {
       // Only the senses of two edges distinguish the region from the rest of the surface.
       const size_t choices = count > 2 ? size_t{1} << count : 1;
       for (size_t wrong = 0; wrong < choices; wrong++) {
         SCOPED_TRACE(std::string(outline.name) + (asNurbs ? ", NURB, first " : ", first ") +
                      std::to_string(first) + ", wrong " + std::to_string(wrong));
-        Way given;
+        TestSolid solid(limits);
+        solid.asNurbs = asNurbs;
+        Way way, given;
+        for (const Side& side : outline.sides) {
+          way.push_back(side.curve ? solid.edge(dglCurveCopy(side.curve, nullptr))
+                                   : way[outline.seam]);
+          way.back().along = !side.against;
+        }
         for (size_t i = 0; i < count; i++) {
           const size_t k = (first + i) % count;
           given.push_back(wrong >> k & 1 ? -way[k] : way[k]);
@@ -166,9 +170,10 @@ TEST(dglFaceResolveLoops, AnyStartAndSenseGiveTheSameRegion) {
         ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS),
                   nullptr);
         EXPECT_NEAR(areaOf(trianglesOf(face)), outline.area, 0.02 * outline.area);
-        solid.faces.pop_back();
-        dglFaceDelete(face);
       }
+    }
+    for (const Side& side : outline.sides) {
+      if (side.curve) dglCurveRelease(side.curve);
     }
     dglSurfaceRelease(outline.surface);
   }
