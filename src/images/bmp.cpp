@@ -1,9 +1,14 @@
 // Reads and writes Windows bitmaps without compression.
 //
 //   header   54 bytes, see BmpHeader below; the rest of a longer header is skipped
-//   palette  blue, green, red and 0 for each colour; none if a pixel has 24 bits
-//   rows     start at pixelOffset, from the bottom up, each padded to a multiple of four bytes
+//   palette  blue, green, red and 0 for each colour; none if a pixel has 24 or 32 bits
+//   rows     start at pixelOffset, from the bottom up or, with a negative height, from the top down;
+//            each is padded to a multiple of four bytes
+//
+// Pixels of 24 and 32 bits are blue, green, red and, with 32 bits, a byte that isn't used. The
+// latter can also have masks for red, green and blue behind the header, which say the same.
 #include <algorithm>
+#include <cstdlib>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -37,17 +42,27 @@ struct Colour {
 
 int64_t rowSize(int64_t width, int bits) { return (width * bits + 31) / 32 * 4; }
 
-bool isSupported(const BmpHeader& header) {
+// Reads the masks behind the header, which say where the colours are in a pixel of 32 bits.
+bool hasUsualMasks(dfuFile* stream) {
+  uint32_t masks[3];
+  return dpiRead(stream, &masks) && masks[0] == 0xFF0000 && masks[1] == 0xFF00 && masks[2] == 0xFF;
+}
+
+bool isSupported(const BmpHeader& header, dfuFile* stream) {
+  constexpr uint32_t kMasked = 3;  // value of `compression`
   const int bits = header.bits;
-  return (bits == 1 || bits == 4 || bits == 8 || bits == 24) && header.compression == 0 &&
+  const bool isPlain = header.compression == 0 ||
+                       (header.compression == kMasked && bits == 32 && hasUsualMasks(stream));
+  return (bits == 1 || bits == 4 || bits == 8 || bits == 24 || bits == 32) && isPlain &&
          header.infoSize >= 40 && header.colourCount <= 256;
 }
 
 void unpackRow(const std::vector<uint8_t>& row, int bits, const Colour (&palette)[256],
                dpiPixel* pixels, int32_t width) {
   for (int32_t x = 0; x < width; x++) {
-    if (bits == 24) {
-      pixels[x] = {row[x * 3 + 2], row[x * 3 + 1], row[x * 3]};
+    if (bits >= 24) {
+      const uint8_t* pixel = &row[static_cast<size_t>(x) * bits / 8];
+      pixels[x] = {pixel[2], pixel[1], pixel[0]};
       continue;
     }
     const int perByte = 8 / bits;
@@ -62,7 +77,8 @@ void unpackRow(const std::vector<uint8_t>& row, int bits, const Colour (&palette
 int dpiBmpLoad(dpiImageFile* file) {
   BmpHeader header;
   if (!dpiRead(file->stream, &header)) return dpgError(6001, 1, "Couldn't read BMP header\n");
-  if (!isSupported(header)) return dpiRefuse(file, "is a bitmap of a kind that can't be read");
+  if (!isSupported(header, file->stream))
+    return dpiRefuseKind(file, "is a bitmap of a kind that can't be read");
   const int bits = header.bits;
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT,
              "BMP image info - width %d height %d bits_per_pixel %d\n", header.width, header.height,
@@ -83,7 +99,7 @@ int dpiBmpLoad(dpiImageFile* file) {
 
   dpiImage& image = file->image;
   image.kind = DPI_COLOUR;
-  if (dpiImageAllocStorage(file, header.width, header.height, 8) != 0) return -1;
+  if (dpiImageAllocStorage(file, header.width, std::abs(int64_t{header.height}), 8) != 0) return -1;
   std::vector<uint8_t> row(rowSize(image.width, bits));
   dpgMonitor(dpiModule, DPI_MONITOR_FORMAT, "BMP words per pixel row = %zu for %d pixels\n",
              row.size() / 4, image.width);
@@ -92,7 +108,8 @@ int dpiBmpLoad(dpiImageFile* file) {
     if (dfuFileRead(file->stream, row.size(), 1, row.data()) != 0) {
       return dpgError(6000, 1, "Reading line %d\n", y);
     }
-    unpackRow(row, bits, palette, image.row(y), image.width);
+    dpiPixel* pixels = image.row(header.height > 0 ? y : image.height - 1 - y);
+    unpackRow(row, bits, palette, pixels, image.width);
   }
   return 0;
 }

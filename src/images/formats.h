@@ -53,6 +53,10 @@ bool dpiPngCheck(const dpiImageFile* file);
 // returns -1.
 int dpiRefuse(const dpiImageFile* file, const char* reason);
 
+// Refuses a picture of a sound kind that the reader can't decode. If the file will only be copied,
+// there is no need to, so the result is 0 then, without pixels.
+int dpiRefuseKind(const dpiImageFile* file, const char* reason);
+
 int64_t dpiBytesLeft(dfuFile* stream);  // returns 0 if the size is unknown
 
 // Sets the size of the picture and allocates its pixels. Every reader must use this function, since

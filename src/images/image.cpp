@@ -71,6 +71,10 @@ int dpiRefuse(const dpiImageFile* file, const char* reason) {
   return dpgError(6046, 1, "Image file [%s] %s\n", file->name.c_str(), reason);
 }
 
+int dpiRefuseKind(const dpiImageFile* file, const char* reason) {
+  return file->isCopied ? 0 : dpiRefuse(file, reason);
+}
+
 int64_t dpiBytesLeft(dfuFile* stream) {
   return std::max<int64_t>(dfuFileSize(stream) - dfuFileTell(stream), 0);
 }

@@ -151,13 +151,14 @@ bool dpiImageFileIsPng(const char* name) {
 bool dpiImageFileCheck(const char* name) {
   dpiInit();
   const int32_t type = dpiFileTypeFromExtension(name);
-  std::unique_ptr<dpiImageFile> file;
-  if (type != DPI_FILE_UNKNOWN && kFormats[type].load) {
-    return dpiImageFileLoad(name, &file, DPI_ACCEPT_ALL) == 0;
-  }
-  file = openToRead(name);
+  const bool isPng = type == DPI_FILE_PNG || dpiImageFileIsPng(name);
+  const bool isLoaded = !isPng && type != DPI_FILE_UNKNOWN && kFormats[type].load;
+  const std::unique_ptr<dpiImageFile> file =
+      isLoaded ? dpiImageFileOpen(name, DPI_ACCEPT_ALL) : openToRead(name);
   if (!file) return false;
-  if (type == DPI_FILE_PNG) return dpiPngCheck(file.get());
+  if (isPng) return dpiPngCheck(file.get());
+  file->isCopied = true;
+  if (isLoaded) return kFormats[file->type].load(file.get()) == 0;
   if (beginsLikePicture(file->stream)) return true;
   refuseFormat(name);
   return false;

@@ -51,6 +51,7 @@ struct dpiImageFile {
   uint8_t date[3];  // day, month (1 to 12), years since 1900
   uint8_t time[2];  // hour, minute
   bool flag = false;
+  bool isCopied = false;  // viewers get the file itself, so it's only checked
   float scale = 1;
   std::string name;
   dfuFile* stream = nullptr;

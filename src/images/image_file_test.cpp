@@ -54,6 +54,13 @@ std::string littleEndian(T number) {
   return {reinterpret_cast<const char*>(&number), sizeof number};
 }
 
+// The headers of a BMP file, followed by `rest`, which ends with the pixels.
+std::string bitmap(int width, int height, int bits, int compression, const std::string& rest) {
+  return "BM" + littleEndian(0) + littleEndian(0) + littleEndian(compression ? 66 : 54) +
+         littleEndian(40) + littleEndian(width) + littleEndian(height) + bytes({1, 0, bits, 0}) +
+         littleEndian(compression) + std::string(20, 0) + rest;
+}
+
 }  // namespace
 
 // ---- Files of other programs
@@ -73,7 +80,7 @@ TEST(dpiImageFile, ReadsWhatAnotherProgramWrote) {
       {"grey.tga", DPI_FILE_TGA, GREY, 0},           {"packed.rgb", DPI_FILE_SGI, COLOUR, 0},
       {"plain.rgb", DPI_FILE_SGI, COLOUR, 0},        {"colour.tif", DPI_FILE_TIFF, COLOUR, 0},
       {"colour.jpg", DPI_FILE_JPEG, COLOUR, 3},      {"grey.jpg", DPI_FILE_JPEG, GREY, 1},
-      {"progressive.jpg", DPI_FILE_JPEG, COLOUR, 3},
+      {"progressive.jpg", DPI_FILE_JPEG, COLOUR, 3}, {"ink.jpg", DPI_FILE_JPEG, COLOUR, 6},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -216,7 +223,9 @@ TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
       {"a.png", whole.substr(0, 60), "a.png] is damaged\n"},
       {"a.png", whole.substr(0, whole.size() - 12), "a.png] is damaged\n"},
       {"a.png", "oak", "a.png] is no PNG picture\n"},
+      {"a.jpg", whole, ""},  // viewers look at the content, too
       {"a.bmp", "oak", "a.bmp] is an unrecognised file format\n"},
+      {"a.bmp", bitmap(1, 1, 16, 0, "ab"), ""},  // viewers know more kinds than this module
       {"a.pcx", "oak", "a.pcx] is an unrecognised file format\n"},
       {"a.pcx", {'\x0A', 5, 1, 8, 0}, ""},
       {"a.tiff", {'I', 'I', '*', '\0', 8}, ""},
@@ -246,6 +255,13 @@ TEST(dpiImageFile, ReadsFormatsByteByByte) {
     int32_t kind;
     std::string pixels;
   } cases[] = {
+      {"BMP from the top down", "a.bmp", bitmap(1, -2, 24, 0, bytes({3, 2, 1, 0, 6, 5, 4, 0})), 2,
+       "1,2,3 4,5,6 "},
+      {"BMP with masks for the colours", "a.bmp",
+       bitmap(2, 1, 32, 3,
+              littleEndian(0xFF0000) + littleEndian(0xFF00) + littleEndian(0xFF) +
+                  bytes({3, 2, 1, 0, 6, 5, 4, 9})),
+       2, "1,2,3 4,5,6 "},
       {"alpha of a TGA", "a.tga",
        tga(2, 3, 1, 32, 0) + bytes({3, 2, 1, 0x80, 3, 2, 1, 0xFF, 3, 2, 1, 0x7F}), 3,
        "1,2,3/0 1,2,3/254 1,2,3 "},

@@ -71,6 +71,17 @@ JSAMPROW allocateRow(j_common_ptr info, JDIMENSION width, int components) {
   return info->mem->alloc_sarray(info, JPOOL_IMAGE, width * components, 1)[0];
 }
 
+// Returns the colour of a pixel with one to four samples: grey, red, green and blue, or the shares
+// of paper that cyan, magenta, yellow and black ink leave white. `isInk` says that the four samples
+// are the shares of ink instead.
+dpiPixel colourOf(const uint8_t* sample, int count, bool isInk) {
+  if (count == 1) return {sample[0], sample[0], sample[0]};
+  if (count == 3) return {sample[0], sample[1], sample[2]};
+  const auto white = [=](int i) { return isInk ? 255 - sample[i] : sample[i]; };
+  const auto mixed = [=](int i) { return static_cast<uint8_t>(white(i) * white(3) / 255); };
+  return {mixed(0), mixed(1), mixed(2)};
+}
+
 // Reads all rows; libjpeg returns them from the top down.
 void readRows(jpeg_decompress_struct* info, dpiImage* image) {
   jpeg_start_decompress(info);
@@ -81,8 +92,8 @@ void readRows(jpeg_decompress_struct* info, dpiImage* image) {
     dpiPixel* pixel = image->row(image->height - static_cast<int32_t>(info->output_scanline));
     for (const uint8_t* sample = row; sample < row + image->width * components;
          sample += components) {
-      *pixel++ = components == 1 ? dpiPixel{sample[0], sample[0], sample[0]}
-                                 : dpiPixel{sample[0], sample[1], sample[2]};
+      // Programs that write the Adobe marker store the white shares.
+      *pixel++ = colourOf(sample, components, !info->saw_Adobe_marker);
     }
   }
   jpeg_finish_decompress(info);
@@ -135,8 +146,8 @@ int dpiJpegLoad(dpiImageFile* file) {
   jpeg_decompress_struct* info = &codec.info;
   if (!readHeader(&codec, file->stream->stream)) return fail();
   const bool isGrey = info->out_color_space == JCS_GRAYSCALE;
-  if (!isGrey && info->out_color_space != JCS_RGB) {
-    return dpiRefuse(file, "has colours of a kind that can't be read");
+  if (!isGrey && info->out_color_space != JCS_RGB && info->out_color_space != JCS_CMYK) {
+    return dpiRefuseKind(file, "has colours of a kind that can't be read");
   }
   dpiImage* image = &file->image;
   image->kind = isGrey ? 0 : DPI_COLOUR;
