@@ -193,10 +193,13 @@ class LevelLinker {
     records_ = room->records;
     used_.resize(count);
     edges_.resize(4 * size_t{count} + 1);
+    earlier_.resize(3 * size_t{count});
     for (uint32_t i = 0; i < count; i++) {
       for (int edge = 0; edge < 3 && isLinked(triangles_[i]); edge++) {
         Edge* entry = find(i, edge);
-        if (!take(entry, i, edge)) entry->isShared = 1;
+        if (take(entry, i, edge)) continue;
+        entry->isShared = 1;
+        putFirst(entry, i, edge);
       }
     }
     for (uint32_t i = 0; i < count; i++) {
@@ -209,7 +212,7 @@ class LevelLinker {
  private:
   static constexpr size_t kRecords = 3;  // for each triangle; further records come from the pool
 
-  // An entry of the hash table: an edge, given by the first triangle that was found there.
+  // An entry of the hash table: an edge, given by the triangle that was linked there last.
   struct Edge {
     uint32_t triangle;  // index + 1 of the triangle; 0 if the entry is free
     uint32_t edge : 2;  // number of the edge in this triangle
@@ -259,17 +262,58 @@ class LevelLinker {
     dotTriangle* triangle = triangles_[number];
     Edge* entry = find(number, edge);
     if (take(entry, number, edge)) return;
-    if (entry->isShared) return linkEdge(triangle, edge);
+    if (entry->isShared) {
+      if (isCrowded(triangle, edge)) {
+        linkToLatest(*entry, triangle, edge);
+      } else {
+        linkEdge(triangle, edge);
+      }
+      putFirst(entry, number, edge);
+      return;
+    }
 
     entry->isShared = 1;
     const uint32_t other = entry->triangle - 1;
-    int from = entry->edge, to = (from + 1) % 3;
+    const Link link = linkTo(triangle, edge, sharedAt(other, entry->edge, triangle, edge));
+    add(number, other, edge, link.flags);
+    add(other, number, link.otherEdge, link.flags);
+    putFirst(entry, number, edge);
+  }
+
+  // Returns edge `otherEdge` of the triangle with the index `other`, which is the same as edge
+  // `edge` of `triangle`.
+  Shared sharedAt(uint32_t other, int otherEdge, const dotTriangle* triangle, int edge) const {
+    int from = otherEdge, to = (from + 1) % 3;
     if (triangles_[other]->corners[from]->coord != triangle->corners[edge]->coord) {
       std::swap(from, to);
     }
-    const Link link = linkTo(triangle, edge, {triangles_[other], from, to});
-    add(number, other, edge, link.flags);
-    add(other, number, link.otherEdge, link.flags);
+    return {triangles_[other], from, to};
+  }
+
+  // Whether so many triangles meet at both ends of an edge that a search there takes long, as where
+  // a thousand copies of a part lie in one place.
+  static bool isCrowded(const dotTriangle* triangle, int edge) {
+    return std::min(triangle->corners[edge]->coord->corners,
+                    triangle->corners[(edge + 1) % 3]->coord->corners) > kHub;
+  }
+
+  // Links a triangle with those that were linked last at the same edge.
+  void linkToLatest(const Edge& entry, dotTriangle* triangle, int edge) {
+    size_t count = 0;
+    for (uint32_t side = sideOf(entry); side && count < kMostShared; side = earlier_[side - 1]) {
+      linkShared(triangle, edge, sharedAt((side - 1) / 3, (side - 1) % 3, triangle, edge));
+      count++;
+    }
+    if (count == kMostShared) hasCrowdedEdges = true;
+  }
+
+  static uint32_t sideOf(const Edge& entry) { return 3 * (entry.triangle - 1) + entry.edge + 1; }
+
+  // Makes a triangle the latest one in an entry of the hash table.
+  void putFirst(Edge* entry, uint32_t number, int edge) {
+    earlier_[3 * size_t{number} + edge] = sideOf(*entry);
+    entry->triangle = number + 1;
+    entry->edge = edge;
   }
 
   void add(uint32_t number, uint32_t neighbour, uint8_t edge, uint8_t flags) {
@@ -285,6 +329,9 @@ class LevelLinker {
 
   std::vector<dotTriangle*> triangles_;  // oldest first
   std::vector<Edge> edges_;
+  // For each side of each triangle, the side that was linked before it at the same edge, or 0. The
+  // sides are numbered from 1: 3 * triangle + edge + 1.
+  std::vector<uint32_t> earlier_;
   dotNeighbour* records_;
   std::vector<uint8_t> used_;  // number of records in use for each triangle
 };

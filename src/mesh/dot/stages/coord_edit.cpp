@@ -28,11 +28,54 @@ double squaredDistance(const dotCoord* coord, const dotCoord* p, const dotCoord*
   return squaredLength(toCoord - t * edge);
 }
 
+// The vertices of a textured triangle at the two ends of an edge.
+struct TexturedEdge {
+  const dotVertex* from;
+  const dotVertex* to;
+};
+
+// Returns the edges from `from` to `to` of all textured triangles there, in LODs with this near
+// distance.
+std::vector<TexturedEdge> texturedEdges(float distance, const dotCoord* from, const dotCoord* to) {
+  std::vector<TexturedEdge> edges;
+  for (const dotVertex* vertex = from->vertices; vertex; vertex = vertex->next) {
+    if (!(vertex->format & DOT_VERTEX_UV)) continue;
+    for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
+      if (ref->tag != DOT_REF_TRIANGLE) continue;
+      const auto* triangle = static_cast<const dotTriangle*>(ref->value);
+      const int corner = dotTriangleCornerAt(triangle, to);
+      if (corner < 0 || !dotGroupIsSelected(triangle->group, distance)) continue;
+      edges.push_back({vertex, triangle->corners[corner]});
+    }
+  }
+  return edges;
+}
+
+// Returns the texture coordinates at the other end of the edges that have the texture coordinates
+// `uv` at their start, or null if there are none. Where the texture has a seam there can be several,
+// and those nearest to `expected` are returned.
+const float* followEdges(const std::vector<TexturedEdge>& edges, const float uv[2],
+                         const float expected[2]) {
+  const float* nearest = nullptr;
+  float least = 0;
+  for (const TexturedEdge& edge : edges) {
+    if (!std::equal(uv, uv + 2, edge.from->uv)) continue;
+    const float* end = edge.to->uv;
+    const float gap = std::hypot(end[0] - expected[0], end[1] - expected[1]);
+    if (nearest && gap >= least) continue;
+    nearest = end;
+    least = gap;
+  }
+  return nearest;
+}
+
 // Returns a vertex at `coord` with the normal, colour and texture coordinates of `own`. If `plane`
 // isn't null, these data are interpolated at `coord` between the corners of the triangle `plane`
-// instead.
+// instead. But the texture coordinates that `edges` have at `coord` are exact, while the plane of a
+// triangle on a curved face leads away from them.
 dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* own,
-                         const dotTriangle* plane, const char* caller) {
+                         const dotTriangle* plane, const std::vector<TexturedEdge>& edges,
+                         const char* caller) {
   const float* shade = own->colour;  // colour and normal share their storage
   const float* uv = own->uv;
   float normal[3], colour[4], planeUv[2];
@@ -51,6 +94,7 @@ dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* ow
       dpgWarning(3, "Internal %s interpolation problem\n", caller);
     }
   }
+  if (const float* known = followEdges(edges, own->uv, uv)) uv = known;
   return dotCoordAddVertex(octree, coord, own->format, shade, shade, uv, own->extra);
 }
 
@@ -133,7 +177,7 @@ class Inserter {
 
     const bool nearP = squaredDistance(middle, edge.p) <= squaredDistance(middle, edge.q);
     dotVertex* vertex = addVertexLike(octree_, middle, triangle->corners[nearP ? p : q], triangle,
-                                      "dotCoordInsert");
+                                      {}, "dotCoordInsert");
     dotVertex* other[3];
     std::copy_n(triangle->corners, 3, other);
     other[p] = vertex;
@@ -234,6 +278,8 @@ int dotVertexInterpolate(const dotVertex* a, const dotVertex* b, const dotVertex
 void dotCoordJoin(dotOctree* octree, float distance, dotCoord* target, dotCoord* source,
                   bool interpolate, dotTriangle** cursor) {
   if (target == source) return;
+  const std::vector<TexturedEdge> edges =
+      interpolate ? texturedEdges(distance, source, target) : std::vector<TexturedEdge>();
   for (dotVertex* vertex = source->vertices; vertex; vertex = vertex->next) {
     for (dmAttribute *ref = vertex->refs, *next; ref; ref = next) {
       next = ref->next;
@@ -243,7 +289,8 @@ void dotCoordJoin(dotOctree* octree, float distance, dotCoord* target, dotCoord*
         dotGroupClearRecords(triangle->group, DOT_RECORDS_TRIANGLES);
         dotTriangleReplaceCoord(
             triangle, vertex,
-            addVertexLike(octree, target, vertex, interpolate ? triangle : nullptr, "dotCoordJoin"),
+            addVertexLike(octree, target, vertex, interpolate ? triangle : nullptr, edges,
+                          "dotCoordJoin"),
             cursor);
         continue;
       }

@@ -20,8 +20,9 @@ struct dotVertex;
 
 // Moves all primitives in LODs with this near distance from `source` to `target`. Corners of
 // triangles keep their normal, colour and texture coordinates or, with `interpolate`, get the
-// values that the plane of their triangle has at the target. Lines, points and texts move only if
-// their vertex has no such data.
+// values that the plane of their triangle has at the target. If the two positions have an edge in
+// common, `interpolate` moves texture coordinates along it instead. Lines, points and texts move
+// only if their vertex has no such data.
 void dotCoordJoin(dotOctree* octree, float distance, dotCoord* target, dotCoord* source,
                   bool interpolate, dotTriangle** cursor);
 

@@ -139,6 +139,23 @@ TEST(dotCoordJoin, CarriesCornerDataOrTakesThemFromThePlane) {
   }
 }
 
+// On a curved face, the plane of a triangle doesn't lead to the texture coordinates that the face
+// has elsewhere.
+TEST(dotCoordJoin, MovesAPictureAlongTheEdge) {
+  TestMesh mesh;
+  const auto add = [&](float x, float z, float u, float y) {
+    const float pos[3] = {x, y, z}, normal[3] = {0, 0, 1}, uv[2] = {u, y};
+    return dotOctreeAddVertex(mesh.octree, kFormat, pos, normal, nullptr, uv);
+  };
+  dotVertex *a = add(0, 0, 0, 0), *b = add(1, 0, 1, 0), *c = add(1, 0, 1, 1),
+            *d = add(2, -1, 2.4f, 0);
+  dotTriangle* triangle = dotGroupAddTriangle(mesh.octree, mesh.group, a, b, c);
+  dotGroupAddTriangle(mesh.octree, mesh.group, b, d, c);
+  dotCoordJoin(mesh.octree, 0, d->coord, b->coord, true, nullptr);
+  EXPECT_EQ(triangle->corners[1], d);
+  EXPECT_EQ(mesh.group->triangleCount, 1);
+}
+
 TEST(dotCoordJoin, CornersOnALineKeepTheirOwnData) {
   TestMesh mesh;
   dotVertex *a = flat(&mesh, 0, 0), *b = flat(&mesh, 1, 0), *c = flat(&mesh, 2, 0);
