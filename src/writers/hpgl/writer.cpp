@@ -23,6 +23,7 @@
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_box.h"
 #include "structure/dvf/shapes/shape_walk.h"
 #include "writers/hpgl/pens.h"
 #include "writers/shared/meshes.h"
@@ -189,7 +190,9 @@ class Drawing {
 
 int dvfHpglShapeWrite(dvfFile* file, dvfAssembly* node) {
   if (!node->shape) return -1;
-  const View view = chooseView(file, node->shape->octree->bbox);
+  float box[6];
+  dvfShapeGetMeshBox(node->shape, box);
+  const View view = chooseView(file, box);
   dpgDriver.progressUpdate();
   const dpgOwned<char> name(dvfFileNameOutputShape(file, 1, "plt"));
   const std::string path = dvfFileOutputPath(file, name.get(), nullptr);

@@ -145,6 +145,13 @@ TEST_F(Hpgl, DrawsLinesThatStandForThemselves) {
   EXPECT_THAT(draw(), HasSubstr("PA0,0PDPA1000,500PU"));
 }
 
+// Bodies of a product in a single shape have their own places.
+TEST_F(Hpgl, FitsTheSheetToBodiesInTheirPlaces) {
+  addLine(2, 1, 0);
+  for (int i : {12, 13}) file_->top->shape->bodies->transform[i] = 5;
+  EXPECT_THAT(draw(), HasSubstr("PA0,0PDPA1000,500PU"));
+}
+
 TEST_F(Hpgl, NeedsAShape) { EXPECT_EQ(dvfHpglShapeWrite(file_.get(), file_->top), -1); }
 
 }  // namespace

@@ -84,7 +84,9 @@ class LevelMaker {
  public:
   LevelMaker(dvfLodSettings* settings, dvfShape* shape)
       : settings_(settings), shape_(shape), octree_(shape->octree) {
-    const float size = dvfBoxDiagonal(octree_->bbox);
+    float box[6];
+    dvfShapeGetMeshBox(shape, box);
+    const float size = dvfBoxDiagonal(box);
     radius_ = size * 0.5f;
     dvfLodCalcSwitchDistances(*settings, size, &boxDistance_, &nothingDistance_);
     current_ = dotOctreeGetFirstLodDistance(octree_);
@@ -184,7 +186,15 @@ class LevelMaker {
     if (type == DVF_LOD_REDUCE) {
       reduce(level, settings_->chordHeight, octree_, current_);
     } else if (type == DVF_LOD_BOUNDING_BOX) {
-      dotForEachGroup(octree_, current_, [this](dotGroup* group) { replaceByBox(octree_, group); });
+      // Edges lie on the surface, so they get no boxes of their own in the colour of lines.
+      const bool hasSurface = dotOctreeCountTriangles(octree_, current_) > 0;
+      dotForEachGroup(octree_, current_, [&](dotGroup* group) {
+        if (hasSurface && !group->triangles) {
+          dotGroupEmpty(group);
+        } else {
+          replaceByBox(octree_, group);
+        }
+      });
     }
   }
 

@@ -12,6 +12,7 @@
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/limits.h"
+#include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_add.h"
 #include "structure/dvf/test_file.h"
@@ -291,6 +292,26 @@ TEST(dvfLods, FollowTheProfile) {
       EXPECT_EQ(meshFault(file.octree()), "");
     }
   }
+}
+
+// Seen from afar, the edges of a solid are within its box.
+TEST(dvfLods, EdgesGetNoBoxOfTheirOwn) {
+  LodFile file;
+  addBlock(&file);
+  const dotTriangle* first = dotOctreeGetFirstTriangle(file.octree(), 0);
+  dotVertex* ends[] = {first->corners[0], first->corners[1]};
+  dvfAssemblyAddMeshPolyline(file.get(), file->top, 2, ends);
+  file.makeLevels("lodNo=2 lodType0=1 bboxScrn=1e6 bboxMaxSz=5 bboxMinDt=0.25", true, true);
+  EXPECT_EQ(levelsOf(file.octree()), "0-1.75 48t 1l, 1.75--1 12t");
+}
+
+// A product as a single shape has bodies that lie far apart.
+TEST(dvfLods, DependOnTheSizeWithAllBodiesInPlace) {
+  LodFile file;
+  addBlock(&file);
+  for (int i : {0, 5, 10}) file->top->shape->bodies->transform[i] = 2;
+  file.makeLevels("lodNo=2 lodType0=1 lodType1=1 lodPerc1=0", true, true);
+  EXPECT_EQ(levelsOf(file.octree()), "0-3.25 48t, 3.25--1 48t");
 }
 
 TEST(dvfLods, WithoutAProfileForThemTheyStay) {

@@ -56,14 +56,20 @@ const std::string& find(dvfFile* file, const char* path, int32_t* kind) {
   return found;
 }
 
+// Returns the name of the output file for a texture. Structure files that will be merged into one
+// share the file of a texture that several of them use.
 char* textureOutputName(dvfFile* file, const char* path) {
+  std::string& known = dvfNameCacheGet(dvfNamingFile(file))->pictures[dpgEmptyIfNull(path)];
+  if (path && !known.empty()) return dpgStrdup(known.c_str());
   char* base = nullptr;
   char* extension = nullptr;
   if (path) dpgFileNameSplit(path, nullptr, &base, &extension);
   dpgOwned<char> ownedBase(base);
   dpgOwned<char> ownedExtension(extension);
   const bool supported = extension && dvfFileIsTextureFormatSupported(file, extension);
-  return dvfFileNameTextureOutput(file, base, supported ? extension : nullptr);
+  char* name = dvfFileNameTextureOutput(file, base, supported ? extension : nullptr);
+  known = name;
+  return name;
 }
 
 // Returns the name of the structure file for the model `source`. It is made from `givenName` or, if

@@ -181,6 +181,29 @@ TEST(dvfNaming, TexturesGetAFormatThatIsSupported) {
   EXPECT_EQ(take(dvfFileNameTexture(job.file, "x/y.bmp")), "y.png");
 }
 
+// A scene alone needs the formats of its viewers. If the viewer's structure file is written, too, both
+// share their pictures.
+TEST(dvfNaming, ScenesGetPicturesThatTheirViewersKnow) {
+  const struct {
+    const char* settings;
+    const char* bmp;
+    const char* rgb;
+    const char* jpg;
+  } cases[] = {
+      {"", "y.bmp", "y.tga", "y.jpg"},
+      {"outputMockup=700\noutputKStel=0", "y.tga", "y.rgb", "y.jpg"},
+      {"outputMockup=700", "y.tga", "y.tga", "y.jpg"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    dvfTestJob job(c.settings);
+    ASSERT_TRUE(job.open("frame.asm"));
+    EXPECT_EQ(take(dvfFileNameTexture(job.file, "y.bmp")), c.bmp);
+    EXPECT_EQ(take(dvfFileNameTexture(job.file, "y.rgb")), c.rgb);
+    EXPECT_EQ(take(dvfFileNameTexture(job.file, "y.jpg")), c.jpg);
+  }
+}
+
 TEST(dvfNaming, TextureFormatsMayStandApart) {
   dvfTestJob job("supportedTextureFormats=tif, png");
   ASSERT_TRUE(job.open("frame.asm"));

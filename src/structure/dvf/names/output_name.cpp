@@ -225,7 +225,11 @@ bool dvfFileIsTextureFormatSupported(const dvfFile* file, const char* extension)
     });
   };
   if (!file->textureFormats.empty()) return has(file->textureFormats);
-  return dvfDriver.orientationGet() == DVF_ORIENTATION_MOCKUP ? has(mockup) : has(others);
+  const bool isMockup = dvfDriver.orientationGet() == DVF_ORIENTATION_MOCKUP;
+  if (!isMockup && dvfGetSwitch(file->recipe, "outputMockup") <= 0) return has(others);
+  // A scene and the viewer's structure file can share their pictures.
+  const bool isShared = !isMockup && dvfGetSwitch(file->recipe, "outputKStel", 1) > 0;
+  return has(mockup) && (!isShared || has(others));
 }
 
 char* dvfFileNameTexture(dvfFile* file, const char* path) {
