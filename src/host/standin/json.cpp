@@ -53,11 +53,6 @@ json readJson(const std::string& file) {
   } catch (const std::runtime_error& e) { throw std::runtime_error(file + ": " + e.what()); }
 }
 
-JsonFile::JsonFile(const std::string& name, const json& changes)
-    : name_(name), json_(readJson(name)) {
-  if (!changes.is_null()) json_.merge_patch(changes);
-}
-
 JsonObject JsonFile::top() { return {*this, "", json_}; }
 
 void JsonFile::finish() const {

@@ -19,10 +19,10 @@ nlohmann::json readJson(const std::string& file);  // throws std::runtime_error
 
 class JsonFile {
  public:
-  // Reads the file and merges `changes` into its content: members of objects are replaced one by
-  // one, other values as a whole, and null removes a key. Throws std::runtime_error, like all
-  // functions of JsonFile and JsonObject.
-  explicit JsonFile(const std::string& name, const nlohmann::json& changes = nullptr);
+  // Reads the file. Throws std::runtime_error, like all functions of JsonFile and JsonObject.
+  explicit JsonFile(const std::string& name) : JsonFile(name, readJson(name)) {}
+  JsonFile(const std::string& name, nlohmann::json content)
+      : name_(name), json_(std::move(content)) {}
   JsonFile(const JsonFile&) = delete;
 
   JsonObject top();

@@ -83,6 +83,11 @@ void readName(const std::string& file, Model* model) {
 }
 
 std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes) {
+  return readModel(file, readJson(file), changes);
+}
+
+std::unique_ptr<Model> readModel(const std::string& file, nlohmann::json content,
+                                 const nlohmann::json& changes) {
   // Counts nested calls of this function: a model file can contain other models by inheritance or
   // as welds.
   static int depth = 0;
@@ -92,7 +97,8 @@ std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& 
   } level;
   constexpr int kDeepest = 20;
   if (depth > kDeepest) throw std::runtime_error(file + ": holds itself, or lies too deep");
-  JsonFile json(file, changes);
+  if (!changes.is_null()) content.merge_patch(changes);
+  JsonFile json(file, std::move(content));
   JsonObject top = json.top();
   auto model = std::make_unique<Model>();
   readName(file, model.get());

@@ -119,9 +119,13 @@ void readName(const std::string& file, Model* model);
 
 const char* extensionOf(int fileType);  // such as ".prt"; "" for a type without files
 
-// Reads a model file, with `changes` merged into it (see JsonFile). Throws std::runtime_error with
-// a message that names the file and the key.
+// Reads a model file and merges `changes` into its content: members of objects are replaced one by
+// one, other values as a whole, and null removes a key. Throws std::runtime_error with a message
+// that names the file and the key.
 std::unique_ptr<Model> readModel(const std::string& file, const nlohmann::json& changes = nullptr);
+// Does the same with a file whose content is known already.
+std::unique_ptr<Model> readModel(const std::string& file, nlohmann::json content,
+                                 const nlohmann::json& changes);
 
 // Enters `json`, an object of the model file, among the items of the model, and returns its "id".
 // `index` is the position at which the caller keeps the object's data in a list of its own. Fails

@@ -14,15 +14,17 @@ using namespace host;
 
 namespace {
 
+using ParametersByName = std::map<std::string, Parameter>;
+
 // The parameters of items, by type and id of the item. A model counts as an item with the id 0.
-struct ParameterLists {
-  std::map<std::pair<int, int>, std::vector<Parameter>> of;
+struct ItemParameters {
+  std::map<std::pair<int, int>, ParametersByName> of;
 };
 
-const std::vector<Parameter>& parametersOf(const ZemModelitem* item) {
-  static const std::vector<Parameter> none;
+const ParametersByName& parametersOf(const ZemModelitem* item) {
+  static const ParametersByName none;
   const auto* found =
-      lookUp(modelOf(item->owner)->record<ParameterLists>().of, {item->type, item->id});
+      lookUp(modelOf(item->owner)->record<ItemParameters>().of, {item->type, item->id});
   return found ? *found : none;
 }
 
@@ -33,9 +35,7 @@ bool isModel(const ZemModelitem* item) {
 // Returns the parameter of an item with this name. Also finds parameters that exist for every model
 // but aren't listed.
 std::optional<Parameter> find(const ZemModelitem* item, const std::string& name) {
-  for (const Parameter& parameter : parametersOf(item)) {
-    if (parameter.name == name) return parameter;
-  }
+  if (const Parameter* parameter = lookUp(parametersOf(item), name)) return *parameter;
   if (!isModel(item)) return std::nullopt;
   Model* model = modelOf(item->owner);
   if (name == "ZOK_COMMON_NAME") return Parameter{name, valueOf(model->fileName())};
@@ -124,37 +124,34 @@ std::vector<Parameter> host::readParameterList(JsonObject& json, const char* key
 
 bool host::addParameter(const ZemModelitem* owner, const Parameter& parameter) {
   if (find(owner, parameter.name)) return false;
-  modelOf(owner->owner)->record<ParameterLists>().of[{owner->type, owner->id}].push_back(parameter);
-  return true;
+  auto& of = modelOf(owner->owner)->record<ItemParameters>().of;
+  return of[{owner->type, owner->id}].try_emplace(parameter.name, parameter).second;
 }
 
 Parameter* host::ownParameter(const ZemParameter* parameter) {
   const ZemModelitem& owner = parameter->owner;
-  auto* list = lookUp(modelOf(owner.owner)->record<ParameterLists>().of, {owner.type, owner.id});
-  if (!list) return nullptr;
-  const std::string name = plat::ToUtf8(parameter->name);
-  for (Parameter& one : *list) {
-    if (one.name == name) return &one;
-  }
-  return nullptr;
+  auto* own = lookUp(modelOf(owner.owner)->record<ItemParameters>().of, {owner.type, owner.id});
+  return own ? lookUp(*own, plat::ToUtf8(parameter->name)) : nullptr;
 }
 
 bool host::removeParameter(const ZemParameter* parameter) {
-  const Parameter* found = ownParameter(parameter);
-  if (!found) return false;
   const ZemModelitem& owner = parameter->owner;
-  auto& list = modelOf(owner.owner)->record<ParameterLists>().of[{owner.type, owner.id}];
-  list.erase(list.begin() + (found - list.data()));
-  return true;
+  auto* own = lookUp(modelOf(owner.owner)->record<ItemParameters>().of, {owner.type, owner.id});
+  return own && own->erase(plat::ToUtf8(parameter->name)) > 0;
 }
 
 void host::readParameters(JsonObject& json, Model* model) {
-  auto& of = model->record<ParameterLists>().of;
-  of[{model->type, 0}] = readParameterList(json, "parameters");
+  const auto read = [model](int type, int id, JsonObject& item) {
+    ParametersByName& own = model->record<ItemParameters>().of[{type, id}];
+    for (Parameter& parameter : readParameterList(item, "parameters")) {
+      own[parameter.name] = std::move(parameter);
+    }
+  };
+  read(model->type, 0, json);
   for (const char* list : {"features", "components", "datums", "welds", "rods", "processes"}) {
     json.forEach(list, [&](JsonObject& item) {
       if (!item.has("parameters")) return;
-      of[{ZEM_ITEM_FEATURE, item.get<int>("id")}] = readParameterList(item, "parameters");
+      read(ZEM_ITEM_FEATURE, item.get<int>("id"), item);
     });
   }
   for (const auto& [list, type] : kAnnotationLists) {
@@ -162,8 +159,7 @@ void host::readParameters(JsonObject& json, Model* model) {
       if (!item.has("element")) return;
       JsonObject element = item.object("element");
       if (!element.has("parameters")) return;
-      of[{ZEM_ITEM_ANNOTATION_ELEMENT, element.get<int>("id")}] =
-          readParameterList(element, "parameters");
+      read(ZEM_ITEM_ANNOTATION_ELEMENT, element.get<int>("id"), element);
     });
   }
 }
@@ -172,8 +168,8 @@ namespace serve {
 
 int ZemParameterVisit(const ZemModelitem* owner, ZemParameterFilter filter,
                       ZemParameterAction action, void* data) {
-  for (const Parameter& parameter : parametersOf(owner)) {
-    const ZemParameter record = recordOf(owner, parameter.name);
+  for (const auto& [name, parameter] : parametersOf(owner)) {
+    const ZemParameter record = recordOf(owner, name);
     if (int result = show(&record, action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;

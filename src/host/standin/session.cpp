@@ -43,6 +43,8 @@ namespace {
 // case: the keys that replace those of the generic model.
 struct Family {
   std::map<std::string, nlohmann::json> instances;
+  // The content of the generic model's file without the instances. Null until one is loaded.
+  nlohmann::json common;
 };
 
 struct Nature {
@@ -187,9 +189,14 @@ Model* loadInstance(const std::string& directory, const std::string& fileName, L
   const FamilyName name = familyName(fileName);
   Model* generic = load(directory, name.generic, loading);
   const std::string instance = lowered(name.instance.substr(0, name.instance.rfind('.')));
-  const nlohmann::json* changes = lookUp(generic->record<Family>().instances, instance);
+  Family& family = generic->record<Family>();
+  const nlohmann::json* changes = lookUp(family.instances, instance);
   if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
-  std::unique_ptr<Model> model = readWith(directory, name.generic, *changes);
+  if (family.common.is_null()) {
+    family.common = readJson(generic->file);
+    family.common.erase("instances");
+  }
+  std::unique_ptr<Model> model = readModel(generic->file, family.common, *changes);
   model->name = instance;
   model->key = findKey(name.instance) ? fileName : name.instance;
   model->generic = generic;

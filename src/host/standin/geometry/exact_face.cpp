@@ -38,6 +38,23 @@ Parameters nearestOfGrid(const ExactFace& face, const Point& point) {
   return best;
 }
 
+// Returns the parameters of points along an edge of the face. The search goes from the middle to
+// both ends, since these can lie at a pole, where a point doesn't tell all of its parameters.
+std::vector<Parameters> searchAlong(const ExactFace& face, const std::vector<Point>& points) {
+  const size_t middle = points.size() / 2;
+  const bool isPlane = face.surface.form == ZEM_SURFACE_PLANE;
+  std::vector<Parameters> places(points.size());
+  places[middle] = parametersOf(face.surface, points[middle],
+                                isPlane ? face.low : nearestOfGrid(face, points[middle]));
+  for (size_t i = middle + 1; i < points.size(); i++) {
+    places[i] = parametersOf(face.surface, points[i], places[i - 1]);
+  }
+  for (size_t i = middle; i-- > 0;) {
+    places[i] = parametersOf(face.surface, points[i], places[i + 1]);
+  }
+  return places;
+}
+
 }  // namespace
 
 ExactFace coverRange(const Surface& surface, const Parameters& low, const Parameters& high,
@@ -132,28 +149,21 @@ void scale(ExactFace* face, double factor) {
 
 std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
                                         const std::vector<Point>& points) {
+  if (!side.isIsoline) return searchAlong(face, points);
   constexpr double kRounding = 1e-9;
   std::vector<Parameters> places;
   const size_t last = points.size() - 1;
   for (size_t i = 0; i <= last; i++) {
+    // The points divide an edge into equal parts. The side of the face lies on this edge, and nearly
+    // always the same shares of it lead to the points. Only when that isn't so, the share is searched
+    // for.
     const Point& point = points[i];
-    if (side.isIsoline) {
-      // The points divide an edge into equal parts. The side of the face lies on this edge, and
-      // nearly always the same shares of it lead to the points. Only when that isn't so, the share
-      // is searched for.
-      double share = double(side.runsAlong ? i : last - i) / last;
-      if (distance(pointAlong(side.curve, share), point) > kRounding * (1 + length(point))) {
-        share = shareOf(side.curve, point);
-      }
-      places.push_back(
-          {std::lerp(side.from[0], side.to[0], share), std::lerp(side.from[1], side.to[1], share)});
-    } else {
-      const bool isPlane = face.surface.form == ZEM_SURFACE_PLANE;
-      const Parameters near = isPlane          ? face.low
-                              : places.empty() ? nearestOfGrid(face, point)
-                                               : places.back();
-      places.push_back(parametersOf(face.surface, point, near));
+    double share = double(side.runsAlong ? i : last - i) / last;
+    if (distance(pointAlong(side.curve, share), point) > kRounding * (1 + length(point))) {
+      share = shareOf(side.curve, point);
     }
+    places.push_back(
+        {std::lerp(side.from[0], side.to[0], share), std::lerp(side.from[1], side.to[1], share)});
   }
   return places;
 }
