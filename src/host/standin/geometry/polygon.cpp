@@ -138,9 +138,20 @@ class Filler {
   std::vector<int> ring_;  // places in points_, round all that is left to fill
 };
 
+// A range of y. Most segments and contours lie above or below each other, which is found quickly.
+struct Height {
+  double low = HUGE_VAL, high = -HUGE_VAL;
+
+  void add(double y) {
+    low = std::min(low, y);
+    high = std::max(high, y);
+  }
+};
+
 struct Segment {
   FlatPoint from, to;
   size_t contour;
+  Height height;
 };
 
 bool cross(const Segment& a, const Segment& b) {
@@ -175,17 +186,21 @@ std::vector<std::array<int, 3>> fillPolygon(const std::vector<FlatPoint>& points
 
 MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contours) {
   std::vector<Segment> segments;  // each runs from left to right
+  std::vector<Height> heights(contours.size());
   for (size_t place = 0; place < contours.size(); place++) {
     const std::vector<FlatPoint>& contour = contours[place];
     for (size_t i = 0; i < contour.size(); i++) {
       const auto [from, to] = std::minmax(contour[i], contour[(i + 1) % contour.size()]);
-      segments.push_back({from, to, place});
+      segments.push_back({from, to, place, {std::min(from[1], to[1]), std::max(from[1], to[1])}});
+      heights[place].add(contour[i][1]);
     }
   }
   std::sort(segments.begin(), segments.end(),
             [](const Segment& a, const Segment& b) { return a.from < b.from; });
   for (size_t i = 0; i < segments.size(); i++) {
     for (size_t j = i + 1; j < segments.size() && segments[j].from[0] <= segments[i].to[0]; j++) {
+      const Height &here = segments[i].height, &there = segments[j].height;
+      if (there.low > here.high || there.high < here.low) continue;
       const size_t one = segments[i].contour, other = segments[j].contour;
       const bool withOutline = std::min(one, other) == 0;
       if (cross(segments[i], segments[j])) {
@@ -208,6 +223,7 @@ MisplacedContour findMisplaced(const std::vector<std::vector<FlatPoint>>& contou
     const FlatPoint middle = {(a[0] + b[0]) / 2, (a[1] + b[1]) / 2};
     if (!isInside(middle, contours[0])) return {hole, "lies outside the outline"};
     for (size_t other = 1; other < contours.size(); other++) {
+      if (middle[1] < heights[other].low || middle[1] > heights[other].high) continue;
       if (other != hole && isInside(middle, contours[other])) return {hole, "lies within another"};
     }
   }
