@@ -45,7 +45,8 @@ std::vector<TexturedEdge> texturedEdges(float distance, const dotCoord* from, co
       const auto* triangle = static_cast<const dotTriangle*>(ref->value);
       const int corner = dotTriangleCornerAt(triangle, to);
       if (corner < 0 || !dotGroupIsSelected(triangle->group, distance)) continue;
-      edges.push_back({vertex, triangle->corners[corner]});
+      const dotVertex* end = triangle->corners[corner];
+      if (end->format & DOT_VERTEX_UV) edges.push_back({vertex, end});
     }
   }
   return edges;

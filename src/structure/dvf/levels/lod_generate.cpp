@@ -86,7 +86,7 @@ class LevelMaker {
       : settings_(settings), shape_(shape), octree_(shape->octree) {
     float box[6];
     dvfShapeGetMeshBox(shape, box);
-    const float size = dvfBoxDiagonal(box);
+    const float size = box[0] <= box[3] ? dvfBoxDiagonal(box) : 0;
     radius_ = size * 0.5f;
     dvfLodCalcSwitchDistances(*settings, size, &boxDistance_, &nothingDistance_);
     current_ = dotOctreeGetFirstLodDistance(octree_);

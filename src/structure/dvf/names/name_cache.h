@@ -16,7 +16,7 @@ struct dvfNameCache {
   // of its components.
   std::unordered_map<std::string, std::string> foundSources;
 
-  std::unordered_set<std::string> used;  // names given out, with their extensions
+  std::unordered_set<std::string> used;                   // names given out, with their extensions
   std::unordered_map<std::string, std::string> pictures;  // output files of textures, by source
   // The last number that was appended to each name to make it unique, such as 3 for "frame_3".
   std::unordered_map<std::string, int32_t> lastNumber;
