@@ -531,6 +531,58 @@ Measures makeNotchedCylinder(TestSolid* solid) {
   return {2 * kPi * R * (R + top) - R * notch + 2 * R, kPi * R * R * top - 0.5 * R * R * notch};
 }
 
+// A shaft with a flat that is less deep than the chord height. So the two steps at its ends have no
+// triangles: the cylinder and the flat have the same side there.
+Measures makeFlattenedShaft(TestSolid* solid) {
+  constexpr double R = 2, depth = 0.3 * kChord, top = 3;
+  const double half = std::acos(1 - depth / R);
+  const Way low = solid->closedEdge(ring(0, R, kPi));
+  const Way high = solid->closedEdge(ring(top, R, kPi));
+  Use arcs[2], chords[2], sides[2];
+  const auto corner = [=](int side, int end) {
+    return dmdVector(R - depth, (side ? R : -R) * std::sin(half), 1 + end);
+  };
+  for (int i = 0; i < 2; i++) {
+    arcs[i] = solid->edge(trimmed(ring(1 + i, R, -half), 0, 2 * half));
+    chords[i] = solid->edge(line(corner(0, i), corner(1, i)));
+    sides[i] = solid->edge(line(corner(i, 0), corner(i, 1)));
+  }
+  solid->face(plane(kOrigin, kX, kY), false, {low});
+  solid->face(plane({0, 0, top}, kX, kY), true, {-high});
+  solid->face(cylinder(kOrigin, {-1, 0, 0}, {0, -1, 0}, R), true,
+              {-low, high, {arcs[0], sides[1], -arcs[1], -sides[0]}});
+  solid->face(plane({R - depth, 0, 0}, kY, kZ), true,
+              {{sides[0], chords[1], -sides[1], -chords[0]}});
+  solid->face(plane({0, 0, 1}, kX, kY), true, {{chords[0], -arcs[0]}});
+  solid->face(plane({0, 0, 2}, kX, kY), false, {{arcs[1], -chords[1]}});
+  return {2 * kPi * R * (R + top), kPi * R * R * top};
+}
+
+// An oval tube whose wall is thinner than the chord height. The corners along its inner edges are
+// beside those of the outer ones, so the polylines of the edges cross.
+Measures makeOvalTube(TestSolid* solid) {
+  constexpr double A = 3, B = 2, wall = 0.2 * kChord, top = 1;
+  const auto oval = [=](bool isInner, double z) {
+    return closedCurve([=](double angle) {
+      const double shrunk = isInner ? wall : 0, t = angle + (isInner ? 0.2 : 0);
+      return dmdVector((A - shrunk) * std::cos(t), (B - shrunk) * std::sin(t), z);
+    });
+  };
+  Way low[2], high[2];
+  for (int i = 0; i < 2; i++) {
+    low[i] = solid->closedEdge(oval(i, 0));
+    high[i] = solid->closedEdge(oval(i, top));
+  }
+  const double up[3] = {0, 0, 1};
+  solid->face(dglSurfaceCreateExtrusion(oval(false, 0), up, top), true, {-low[0], high[0]});
+  solid->face(dglSurfaceCreateExtrusion(oval(true, 0), up, top), false, {low[1], -high[1]});
+  solid->face(plane(kOrigin, kX, kY), false, {low[0], -low[1]});
+  solid->face(plane({0, 0, top}, kX, kY), true, {-high[0], high[1]});
+  const double around =
+      integral(0, 2 * kPi, [=](double t) { return std::hypot(A * std::sin(t), B * std::cos(t)); });
+  return {2 * around * (top + wall), around * top * wall};
+}
+
 const struct {
   const char* name;
   std::function<Measures(TestSolid*)> make;
@@ -566,6 +618,8 @@ const struct {
     {"block with a splinter", makeBlockWithSplinter},
     {"block with loose corners", makeLooseBlock},
     {"notched cylinder", makeNotchedCylinder},
+    {"shaft with a shallow flat", makeFlattenedShaft},
+    {"thin oval tube", makeOvalTube},
     {"slice under a flat roof", makeFlatRoof},
     {"cube with a high lid", makeCubeWithHighLid},
     {"turned ring", [](TestSolid* s) { return makeTurned(s, 0.5, 2); }},

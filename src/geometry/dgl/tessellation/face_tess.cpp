@@ -94,7 +94,9 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode) {
   dotGroup* result = mode & DGL_TESSELLATE_OUTLINE ? addOutlines(context) : nullptr;
   if (mode & DGL_TESSELLATE_FACETS) {
     result = nullptr;
-    if (dglGridCreate(context)) {
+    if (context->polygons.empty()) {
+      result = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_NORMAL);
+    } else if (dglGridCreate(context)) {
       monitor(context, DGL_MONITOR_FACETS, "About to tessellate face:\n");
       context->group = dotLodGetGroup(context->lod, context->appearance, DOT_VERTEX_NORMAL);
       if (dglTrimFacets(context) == 0) result = context->group;

@@ -1,5 +1,6 @@
 // Removes the corners that an edge has only in the parameter plane. An edge that is almost straight
-// in space may bend there, but the neighbouring face has no such corners.
+// in space may bend there, and in a narrow face, the outline follows its edges more closely than in
+// others. The neighbouring face has no such corners.
 //
 // A triangle without these corners covers different areas in the parameter plane and in space. So
 // the gaps are filled by their shape in space, with the smallest area, as by Barequet and Sharir.

@@ -276,7 +276,7 @@ bool dglFacetMesh::emit() {
   }
   std::vector<dotVertex*> made(vertices_.size());
   const bool forward = dglSurfaceIsForward(context_->surface);
-  bool isEmpty = true;
+  size_t added = 0, skipped = 0;
   for (const dglFacet& triangle : triangles_) {
     if (triangle.corners[0] < 0) continue;
     dotVertex* corners[3];
@@ -290,12 +290,16 @@ bool dglFacetMesh::emit() {
     // Skip triangles of which two corners are the same point, as at a pole.
     if (corners[0]->coord == corners[1]->coord || corners[1]->coord == corners[2]->coord ||
         corners[2]->coord == corners[0]->coord) {
+      skipped++;
       continue;
     }
     if (!forward) std::swap(corners[1], corners[2]);
     dotGroupAddTriangle(context_->octree, context_->group, corners[0], corners[1], corners[2]);
-    isEmpty = false;
+    added++;
   }
-  if (isEmpty) dpgError(DGL_ERROR_GEOMETRY, 2, "A face has no area\n");
-  return !isEmpty;
+  // A very narrow face may have lost all its triangles when removeBends() made its edges the same
+  // line. Its neighbours meet there, so that is no error.
+  if (added > 0 || skipped == 0) return true;
+  dpgError(DGL_ERROR_GEOMETRY, 2, "A face has no area\n");
+  return false;
 }

@@ -9,6 +9,7 @@
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
+#include "geometry/dgl/tessellation/trim_contacts.h"
 #include "geometry/dgl/tessellation/trim_repair.h"
 #include "geometry/dmd/vector.h"
 
@@ -101,11 +102,17 @@ bool dglTrimRemoveSpikes(dglTrimPolygon* polygon) {
   return points.size() >= 3;
 }
 
-bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
-  setBox(polygon);
-  const std::vector<dglPlace>& points = polygon->points;
+// Returns twice the signed area, which is positive for a counter-clockwise polygon.
+static dglWide areaOf(const dglTrimPolygon& polygon) {
+  const std::vector<dglPlace>& points = polygon.points;
   dglWide area = 0;
   for (size_t i = 2; i < points.size(); i++) area += dglTurn(points[0], points[i - 1], points[i]);
+  return area;
+}
+
+bool dglTrimOrientLoop(dglTrimPolygon* polygon) {
+  setBox(polygon);
+  const dglWide area = areaOf(*polygon);
   if (area == 0) return false;
   polygon->clockwise = area < 0;
   if (area < 0) std::reverse(polygon->points.begin() + 1, polygon->points.end());
@@ -185,68 +192,148 @@ void sortLoops(dglTrimContext* context) {
   }
 }
 
-}  // namespace
+// The corners of a loop of the face. There are one or two when all of its edges have become the same
+// straight line.
+struct Outline {
+  dglLoop* loop;
+  std::vector<dglTrimSample> corners;
+};
 
-int dglTrimBoundaries(dglTrimContext* context) {
-  if (!context->polygons.empty()) return 0;
-  struct Outline {
-    dglLoop* loop;
-    std::vector<dglTrimSample> samples;
-  };
-  std::vector<Outline> outlines;
-  double box[4];
+void getBox(const std::vector<Outline>& outlines, double box[4]) {
   dglCTessClearBox(box);
-  for (dglLoop* loop = context->face->loops; loop; loop = loop->next) {
-    std::vector<dglTrimSample> samples =
-        dglTrimLoopToPolygon(context->surface, loop, context->limits);
-    if (samples.size() < 3) {
-      dpgError(9003, 4, "Failed to convert face boundary (%zu)\n", samples.size());
-      continue;
-    }
-    for (const dglTrimSample& sample : samples) {
+  for (const Outline& outline : outlines) {
+    for (const dglTrimSample& corner : outline.corners) {
       for (int i = 0; i < 2; i++) {
-        box[i] = std::min(box[i], sample.uv[i]);
-        box[i + 2] = std::max(box[i + 2], sample.uv[i]);
+        box[i] = std::min(box[i], corner.uv[i]);
+        box[i + 2] = std::max(box[i + 2], corner.uv[i]);
       }
     }
-    outlines.push_back({loop, std::move(samples)});
   }
-  if (outlines.empty()) return dpgError(9004, 3, "Failed to convert face boundaries\n");
+}
 
-  dglTrimSetQuanta(context, box);
-  fitSurface(context, box);
+// Replaces the polygons of the context by those of the outlines. Returns whether each outline has
+// become a polygon with an area.
+bool makePolygons(dglTrimContext* context, const std::vector<Outline>& outlines) {
   std::vector<dglTrimPolygon>& polygons = context->polygons;
+  polygons.clear();
+  context->positions.clear();
+  context->bends.clear();
+  double box[4];
+  getBox(outlines, box);
+  dglTrimSetQuanta(context, box);
   for (const Outline& outline : outlines) {
     dglTrimPolygon& polygon = polygons.emplace_back();
     polygon.loop = outline.loop;
-    for (const dglTrimSample& sample : outline.samples) {
-      polygon.points.push_back(dglTrimQuantise(context, sample.uv));
+    for (const dglTrimSample& corner : outline.corners) {
+      polygon.points.push_back(dglTrimQuantise(context, corner.uv));
     }
   }
   alignCorners(&polygons);
   for (size_t i = 0; i < outlines.size(); i++) {
     for (size_t k = 0; k < polygons[i].points.size(); k++) {
-      const dglTrimSample& sample = outlines[i].samples[k];
-      if (sample.isBend) context->bends.insert(polygons[i].points[k]);
-      if (!sample.isShared) continue;
-      const auto position = std::to_array(sample.position);
+      const dglTrimSample& corner = outlines[i].corners[k];
+      if (corner.isBend) context->bends.insert(polygons[i].points[k]);
+      if (!corner.isShared) continue;
+      const auto position = std::to_array(corner.position);
       const auto [known, isNew] = context->positions.try_emplace(polygons[i].points[k], position);
       if (isNew) continue;
       // Where the surface jumps, an edge passes the same place in the parameter plane twice, at
       // different positions in space. Where a closed surface meets itself, two edges run along the
       // same line. Both have to choose the same position, whatever their order.
-      const double apart = length(dmdVector(known->second.data()) - dmdVector(sample.position));
+      const double apart = length(dmdVector(known->second.data()) - dmdVector(corner.position));
       if (apart > context->limits.tolerance) known->second = std::min(known->second, position);
     }
   }
   std::erase_if(polygons, [](dglTrimPolygon& polygon) { return !dglTrimRemoveSpikes(&polygon); });
-  if (polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
-  for (dglTrimPolygon& polygon : polygons) {
-    if (!dglTrimOrientLoop(&polygon)) dpgError(9005, 2, "Failed to orientate face boundary\n");
+  bool areWide = polygons.size() == outlines.size();
+  for (dglTrimPolygon& polygon : polygons) areWide = dglTrimOrientLoop(&polygon) && areWide;
+  return areWide;
+}
+
+// Whether all edges of each loop have become the same straight line.
+bool areLines(const std::vector<Outline>& outlines) {
+  return std::all_of(outlines.begin(), outlines.end(),
+                     [](const Outline& outline) { return outline.corners.size() < 3; });
+}
+
+// Whether all corners are within `distance` of the first one, in space.
+bool areWithin(const std::vector<Outline>& outlines, double distance) {
+  const dmdVector first = outlines.front().corners.front().position;
+  for (const Outline& outline : outlines) {
+    for (const dglTrimSample& corner : outline.corners) {
+      if (length(dmdVector(corner.position) - first) > distance) return false;
+    }
   }
-  dglTrimUncross(context);
-  if (dmdTrimLoopsResolve(context) || polygons.empty()) {
-    return dpgError(9007, 3, "Failed to convert face boundaries\n");
+  return true;
+}
+
+size_t countCorners(const std::vector<Outline>& outlines) {
+  size_t count = 0;
+  for (const Outline& outline : outlines) count += outline.corners.size();
+  return count;
+}
+
+// Lists the corners of all loops again, for sides that are at most `bend` from the edges.
+void followEdges(const dglTrimContext* context, double bend, std::vector<Outline>* outlines) {
+  for (Outline& outline : *outlines) {
+    std::vector<dglTrimSample> corners =
+        dglTrimLoopToPolygon(context->surface, outline.loop, context->limits, bend);
+    if (!corners.empty()) outline.corners = std::move(corners);
+  }
+}
+
+}  // namespace
+
+int dglTrimBoundaries(dglTrimContext* context) {
+  // How far the sides of polygons may be from the edges, in chord heights (the largest distance
+  // that the job allows between triangles and surface). Triangles follow the surface well enough
+  // with the first value. But if polygons cross or have no area then, as in narrow faces, the next
+  // ones are tried. The corners that they add are removed in the end.
+  constexpr double kBend = 16, kNarrowBends[] = {1, 1.0 / 16, 1.0 / 256, 1.0 / 4096};
+  constexpr double kSmall = 4 * kBend;    // a face of this size, in chord heights, needs them too
+  constexpr size_t kMostCorners = 10000;  // each value gives up to four times as many as the last
+  if (!context->polygons.empty()) return 0;
+  const double chordHeight = context->limits.maxChordHeight;
+  std::vector<Outline> outlines;
+  for (dglLoop* loop = context->face->loops; loop; loop = loop->next) {
+    outlines.push_back({loop, {}});
+  }
+  followEdges(context, kBend * chordHeight, &outlines);
+  std::erase_if(outlines, [](const Outline& outline) {
+    if (outline.corners.empty()) dpgError(9003, 4, "Failed to convert face boundary\n");
+    return outline.corners.empty();
+  });
+  if (outlines.empty()) return dpgError(9004, 3, "Failed to convert face boundaries\n");
+
+  std::vector<dglTrimPolygon>& polygons = context->polygons;
+  const bool isSmall =
+      context->surface->type != DGL_SURFACE_PLANE && areWithin(outlines, kSmall * chordHeight);
+  bool areClear = !isSmall && makePolygons(context, outlines) && dglTrimUncross(context);
+  for (const double bend : kNarrowBends) {
+    if (areClear || countCorners(outlines) > kMostCorners) break;
+    followEdges(context, bend * chordHeight, &outlines);
+    areClear = makePolygons(context, outlines) &&
+               (bend < 1 ? !dglTrimPolygonsMeet(polygons) : dglTrimUncross(context));
+    if (!areClear && areLines(outlines)) {
+      polygons.clear();
+      return 0;
+    }
+  }
+  if (!areClear) {
+    followEdges(context, kBend * chordHeight, &outlines);
+    makePolygons(context, outlines);
+  }
+  if (polygons.empty()) return dpgError(9006, 3, "Failed to convert face boundaries\n");
+  double box[4];
+  getBox(outlines, box);
+  fitSurface(context, box);
+  if (!areClear) {
+    for (const dglTrimPolygon& polygon : polygons) {
+      if (areaOf(polygon) == 0) dpgError(9005, 2, "Failed to orientate face boundary\n");
+    }
+    if (dmdTrimLoopsResolve(context) || polygons.empty()) {
+      return dpgError(9007, 3, "Failed to convert face boundaries\n");
+    }
   }
   sortLoops(context);
   listCorners(context);

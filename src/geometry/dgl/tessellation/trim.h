@@ -66,8 +66,8 @@ struct dglTrimContext {
   // Positions in space that neighbouring faces share, for corners of the polygons. They may lie a
   // little beside the surface.
   std::unordered_map<dglPlace, std::array<double, 3>, dglPlaceHash> positions;
-  // Corners that a polygon has only because its edge bends in the parameter plane, while it is
-  // straight in space. They are removed once the face has its triangles.
+  // Corners that a polygon has only to follow its edge in the parameter plane, and that the
+  // neighbouring face doesn't have. They are removed once the face has its triangles.
   std::unordered_set<dglPlace, dglPlaceHash> bends;
   std::vector<int64_t> corners[2];  // all values of u and of v at polygon corners, ascending
   dglGrid grid;
@@ -83,25 +83,29 @@ dotGroup* dglFaceTessellate(dglTrimContext* context, uint32_t mode);
 // ---- Polygons
 
 // Makes a polygon in the parameter plane from each loop of the face. Returns 0, or -1 after it has
-// reported that no loop gives one.
+// reported that no loop gives one. A face that is so narrow that each loop runs along one straight
+// line, there and back, gets no polygons. It needs no triangles, since its neighbours meet there.
 int dglTrimBoundaries(dglTrimContext* context);
 
 struct dglTrimSample {
   double uv[2];
   double position[3];
   bool isShared;        // the neighbouring face has the same position
-  bool isBend = false;  // only the parameter plane needs it: the edge is straight in space
+  bool isBend = false;  // only the parameter plane needs it; the neighbouring face doesn't have it
 };
 
 // Returns the corners of a loop, without repeating the first one at the end. Empty after a reported
-// error.
+// error. Between two corners, the straight line in the parameter plane may be beside the edge, even
+// where the edge is straight in space. If it is further away than `bend`, a distance in space, the
+// edge gets additional corners there.
 std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop,
-                                                const dglSettings& limits);
+                                                const dglSettings& limits, double bend);
 
 // Adds the samples of an edge that has a curve in space: the points on the surface that are nearest
-// to the corners of the curve's polyline. False after a reported error.
+// to the corners of the curve's polyline, and the additional corners for `bend` (see above). False
+// after a reported error.
 bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
-                        std::vector<dglTrimSample>* samples);
+                        double bend, std::vector<dglTrimSample>* samples);
 
 // Chooses the size of the whole steps (quanta) in which parameters are counted, for a face that
 // covers this box: minimum u, v, maximum u, v.

@@ -91,7 +91,7 @@ struct LoopJoint {
 }  // namespace
 
 std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLoop* loop,
-                                                const dglSettings& limits) {
+                                                const dglSettings& limits, double bend) {
   const double chordHeight = limits.maxChordHeight;
   std::vector<dglTrimSample> polygon, samples;
   std::vector<const dglEdge*> edges;
@@ -109,7 +109,7 @@ std::vector<dglTrimSample> dglTrimLoopToPolygon(dglSurface* surface, const dglLo
     samples.clear();
     const bool converted = followsPsCurve(edge, limits.coedgePrefer)
                                ? convertPsCurve(surface, edge->primaryPSCurve, limits, &samples)
-                               : dglTrimProjectEdge(surface, edge, limits, &samples);
+                               : dglTrimProjectEdge(surface, edge, limits, bend, &samples);
     if (!converted || samples.empty()) return {};
     const LoopJoint &start = joints[i], &end = joints[(i + 1) % joints.size()];
     if (edge->primaryPSCurve->flags & DGL_CURVE_POLE) {

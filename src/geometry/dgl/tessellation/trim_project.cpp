@@ -110,42 +110,34 @@ struct Sample {
   dglTrimSample at;
 };
 
-// Returns the distance between the surface's point at `uv` and the straight line in space from `a`
-// to `b`. Infinite where the surface has no point.
-double distanceFromWay(const dglSurface* surface, const double uv[2], const Sample& a,
-                       const Sample& b) {
-  double point[3];
-  if (dglSurfaceGetPoint(surface, uv, point)) return HUGE_VAL;
-  const dmdVector from = dmdVector(point) - a.at.position;
-  const dmdVector way = dmdVector(b.at.position) - a.at.position;
+double distanceFromSegment(const dmdVector& point, const dmdVector& a, const dmdVector& b) {
+  const dmdVector from = point - a, way = b - a;
   const double size = squaredLength(way);
   const double share = size > 0 ? std::clamp(dot(from, way) / size, 0.0, 1.0) : 0;
   return length(from - share * way);
 }
 
-// Adds samples between `a` and `b` where the edge bends in the parameter plane. An edge that is
-// almost straight in space has few samples, but may still bend there. `depth` is how often the
-// piece between two samples may still be halved.
+// Adds samples between `a` and `b` until the straight lines between them in the parameter plane are
+// nowhere further than `bend` from the edge, as a distance in space. `depth` is how often the piece
+// between two samples may still be halved.
 void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a, const Sample& b,
-              int depth, const dglSettings& limits, std::vector<dglTrimSample>* samples) {
-  // An edge can be straight in space but bend in the parameter plane. It gets an additional corner
-  // where it bends by more than this, in chord heights (the largest distance that the job allows
-  // between triangles and surface). Triangles follow smaller bends well enough without one.
-  constexpr double kBend = 16;
+              int depth, double bend, double tolerance, std::vector<dglTrimSample>* samples) {
   const double middle[2] = {(a.at.uv[0] + b.at.uv[0]) / 2, (a.at.uv[1] + b.at.uv[1]) / 2};
-  const double distance = distanceFromWay(surface, middle, a, b);
-  if (depth == 0 || !(distance > kBend * limits.maxChordHeight)) return;
   Sample between = {(a.t + b.t) / 2, {}};
   between.at.isBend = true;
-  double point[3], uv2[2], point2[3];
-  if (dglCurveGetPoint(curve, between.t, point)) return;
-  const int32_t result = dglSurfaceFindPoint(surface, middle, point, limits.tolerance,
-                                             between.at.uv, between.at.position, uv2, point2);
+  double onLine[3], point[3], uv2[2], point2[3];
+  if (depth == 0 || dglCurveGetPoint(curve, between.t, point)) return;
+  const bool isNear = dglSurfaceGetPoint(surface, middle, onLine) == 0 &&
+                      std::min(distanceFromSegment(onLine, a.at.position, point),
+                               distanceFromSegment(onLine, point, b.at.position)) <= bend;
+  if (isNear) return;
+  const int32_t result = dglSurfaceFindPoint(surface, middle, point, tolerance, between.at.uv,
+                                             between.at.position, uv2, point2);
   constexpr int32_t kLost = DGL_FIND_FAR_10 | DGL_FIND_U_UNDETERMINED | DGL_FIND_V_UNDETERMINED;
   if (result < 1 || result & kLost) return;
-  addBends(surface, curve, a, between, depth - 1, limits, samples);
+  addBends(surface, curve, a, between, depth - 1, bend, tolerance, samples);
   samples->push_back(between.at);
-  addBends(surface, curve, between, b, depth - 1, limits, samples);
+  addBends(surface, curve, between, b, depth - 1, bend, tolerance, samples);
 }
 
 }  // namespace
@@ -153,7 +145,7 @@ void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a,
 // An edge and its neighbour in the other face must get the same points. So the curve is always
 // sampled in its own direction, not in that of the edge.
 bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSettings& limits,
-                        std::vector<dglTrimSample>* samples) {
+                        double bend, std::vector<dglTrimSample>* samples) {
   const dglCurve* curve = edge->edge->curve;
   const double *range = curve->range, *guideRange = edge->primaryPSCurve->range;
   dglCTessContext tessellation = {limits};
@@ -165,7 +157,9 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSetti
   const double scale = (guideRange[1] - guideRange[0]) / (end - start);
   Projector projector(surface, edge->primaryPSCurve, limits.tolerance, scale,
                       guideRange[0] - start * scale);
-  constexpr int kMostHalvings = 5;  // of the interval between two samples
+  // On a plane, a side of the polygon is as close to the edge as a side of the polyline in space.
+  const bool mayBend = surface->type != DGL_SURFACE_PLANE || bend < limits.maxChordHeight;
+  constexpr int kMostHalvings = 8;  // of the interval between two samples
   Sample previous = {};
   for (const dglCTessPoint* p = tessellation.head; done && p; p = p->next) {
     const bool isEnd = p == tessellation.head || !p->next;
@@ -174,8 +168,8 @@ bool dglTrimProjectEdge(dglSurface* surface, const dglEdge* edge, const dglSetti
     if (!done) break;
     const Sample sample = {p->t,
                            {{place.u, place.v}, {p->point[0], p->point[1], p->point[2]}, true}};
-    if (p != tessellation.head && surface->type != DGL_SURFACE_PLANE) {
-      addBends(surface, curve, previous, sample, kMostHalvings, limits, samples);
+    if (p != tessellation.head && mayBend) {
+      addBends(surface, curve, previous, sample, kMostHalvings, bend, limits.tolerance, samples);
     }
     samples->push_back(sample.at);
     previous = sample;

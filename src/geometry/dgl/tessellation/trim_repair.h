@@ -18,8 +18,8 @@ int dmdTrimLoopsResolve(dglTrimContext* context);
 
 // To be called before dmdTrimLoopsResolve. In a narrow face, corners may have passed the opposite
 // edge by no more than a mesh may miss. Such corners are moved back in the parameter plane, but not
-// in space. When that doesn't remove all crossings, nothing changes.
-void dglTrimUncross(dglTrimContext* context);
+// in space. Returns whether no polygons touch or cross any more; if some do, nothing has changed.
+bool dglTrimUncross(dglTrimContext* context);
 
 // Cuts a polygon that crosses or touches itself into polygons that don't, as dmdTrimLoopsResolve
 // does for the polygons of a face, but keeps narrow parts too. The inside of the results lies to

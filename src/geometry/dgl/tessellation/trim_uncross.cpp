@@ -131,14 +131,15 @@ class Uncrosser {
 
 }  // namespace
 
-void dglTrimUncross(dglTrimContext* context) {
+bool dglTrimUncross(dglTrimContext* context) {
   // A face with more corners than this is left as it is. All pairs of sides are compared, which
   // would take too long, and narrow faces, for which this function is meant, have fewer corners.
   constexpr size_t kMostCorners = 3000;
   constexpr int kMostRounds = 20;  // each moves the next corners of a long crossing
   size_t corners = 0;
   for (const dglTrimPolygon& polygon : context->polygons) corners += polygon.points.size();
-  if (corners > kMostCorners || !dglTrimPolygonsMeet(context->polygons)) return;
+  if (!dglTrimPolygonsMeet(context->polygons)) return true;
+  if (corners > kMostCorners) return false;
   std::vector<dglTrimPolygon> before = context->polygons;
   Uncrosser uncrosser(context);
   for (int round = 0; round < kMostRounds && uncrosser.run(); round++) {
@@ -148,7 +149,8 @@ void dglTrimUncross(dglTrimContext* context) {
       dglTrimOrientLoop(&polygon);  // updates the box
       polygon.clockwise = clockwise;
     }
-    return;
+    return true;
   }
   uncrosser.giveUp(std::move(before));
+  return false;
 }
