@@ -313,7 +313,7 @@ int dglTrimBoundaries(dglTrimContext* context) {
     if (areClear || countCorners(outlines) > kMostCorners) break;
     followEdges(context, bend * chordHeight, &outlines);
     areClear = makePolygons(context, outlines) &&
-               (bend < 1 ? !dglTrimPolygonsMeet(polygons) : dglTrimUncross(context));
+               (bend < 1 || isSmall ? !dglTrimPolygonsMeet(polygons) : dglTrimUncross(context));
     if (!areClear && areLines(outlines)) {
       polygons.clear();
       return 0;
