@@ -262,8 +262,10 @@ TEST_F(Results, AnotherListingTakesTheShapesOfTheFirstAlong) {
   const std::string linked = options + " -Dradapter/outputLink 1";
   ASSERT_EQ(run("frame.asm", linked), 0) << log_;
   EXPECT_THAT(log_, HasSubstr("out/_ps: only the last listing stays"));
-  ASSERT_EQ(run("frame.asm", linked + " -Dradapter/outPathAddOutName 1"), 0) << log_;
-  EXPECT_THAT(log_, testing::Not(HasSubstr("listing stays")));
+  for (const char* package : {"", " -Dradapter/outputKsz 1"}) {
+    ASSERT_EQ(run("frame.asm", linked + " -Dradapter/outPathAddOutName 1" + package), 0) << log_;
+    EXPECT_THAT(log_, testing::Not(HasSubstr("listing stays")));
+  }
 }
 
 // Each job must use its own file names and refer to its own models, whichever job is first.

@@ -146,7 +146,8 @@ TEST_F(Contents, EverySettingShowsTheSameParts) {
       {"id": 42, "model": "pair.asm", "at": [0, 0, 100]}]})");
   for (const char* options :
        {"", "-Dradapter/outputLink 1", "-Dradapter/outputAsciiOL 1", "-Dradapter/outputAsciiED 1",
-        "-rannotations.rcp", "-rannotations.rcp -Dradapter/outputAsciiOL 1"}) {
+        "-Dradapter/outputKStel 0 -Dradapter/outputMockup 600", "-rannotations.rcp",
+        "-rannotations.rcp -Dradapter/outputAsciiOL 1"}) {
     SCOPED_TRACE(options);
     EXPECT_EQ(convert("frame.asm", options), 0) << errors_;
     EXPECT_THAT(output_, AllOf(HasSubstr("4         12  40 x 30 x 10  "),
@@ -223,6 +224,18 @@ TEST_F(Contents, FilesOfAnotherRunArentListed) {
             0);
   EXPECT_TRUE(folder_.has("out/block.kss"));
   EXPECT_THAT(output_, testing::StartsWith(folder_.path + "out/frame.kss\n")) << errors_;
+}
+
+TEST_F(Contents, DrawingsAreListedForOldViewersToo) {
+  folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("plan.drw", R"({"models": ["block.prt"],
+      "sheets": [{"name": "PLAN", "size": 99, "width": 420, "height": 297}]})");
+  for (const char* version : {"1500", "500"}) {
+    EXPECT_EQ(convert("plan.drw", std::string("-Dradapter/outputDXFDrawing 4 ") +
+                                      "-Dradapter/outputKStel " + version),
+              0);
+    EXPECT_THAT(output_, HasSubstr("1 drawing, ")) << errors_;
+  }
 }
 
 TEST_F(Contents, AResultThatLacksSomethingIsntWhole) {

@@ -96,13 +96,23 @@ std::string namesOf(const std::vector<std::string>& files) {
   return files.size() > kShown ? names + ", ..." : names;
 }
 
+constexpr const char* kStructures[] = {".kss", ".vdi", ".ed"};
+
+bool isStructure(const fs::path& file) {
+  return std::find(std::begin(kStructures), std::end(kStructures), file.extension()) !=
+         std::end(kStructures);
+}
+
 // Returns a map from names to files. Each file can be found under its name and, because scenes
-// (.vdi) refer to shapes in this way, under its name without extension.
+// (.vdi) refer to shapes in this way, without its extension and also without its folder.
 std::map<std::string, std::string> indexFiles(const std::set<std::string>& files) {
   std::map<std::string, std::string> index;
   for (const std::string& file : files) {
     index.emplace(file, file);
-    index.emplace(fs::path(file).stem().string(), file);
+    if (!isStructure(file)) index.emplace(fs::path(file).replace_extension(), file);
+  }
+  for (const std::string& file : files) {
+    if (!isStructure(file)) index.emplace(fs::path(file).stem(), file);
   }
   return index;
 }
@@ -229,8 +239,6 @@ class Listing {
   std::optional<uint64_t> triangles_;
 };
 
-constexpr const char* kStructures[] = {".kss", ".vdi", ".ed"};
-
 Listing listPackage(const fs::path& name) {
   const dpgTemporaryFolder folder("contents");
   if (!folder || dfuUnzip(name.c_str(), folder.path().c_str(), nullptr, nullptr) != 1) {
@@ -257,11 +265,6 @@ std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
   }
   std::this_thread::sleep_for(std::chrono::milliseconds(200));
   return readListing(name, tries - 1);
-}
-
-bool isStructure(const fs::path& file) {
-  return std::find(std::begin(kStructures), std::end(kStructures), file.extension()) !=
-         std::end(kStructures);
 }
 
 // Prints the contents of one structure file, package or shape file. Returns false if a file is

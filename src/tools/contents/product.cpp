@@ -398,6 +398,7 @@ class Gatherer {
 
  private:
   static constexpr uint32_t UNFINISHED = ~uint32_t{0};
+  using Definitions = std::map<std::string, uint32_t>;  // indices in the product by their paths
 
   // Adds the components of a structure file, with those of linked files. Returns the index of the
   // last one, which is the product in this file.
@@ -417,10 +418,23 @@ class Gatherer {
         namingFile(folder_ / name, [&] { return readComponents(readFile(folder_ / name)); });
     if (components.empty()) throw std::runtime_error(name + " has no component");
     std::vector<uint32_t> places;
+    Definitions own, linked;
     for (Component& component : components) {
-      places.push_back(component.link.empty() ? place(&component, name, places)
-                                              : add(fromHere(name, component.link)));
+      if (!component.link.empty()) {
+        const std::string link = fromHere(name, component.link);
+        places.push_back(add(link));
+        linked.insert(definitions_[link].begin(), definitions_[link].end());
+        continue;
+      }
+      const std::string path = component.path;
+      const auto definition = linked.find(component.linkedPath);
+      places.push_back(place(&component, name, places));
+      if (!path.empty()) own[path] = places.back();
+      if (definition != linked.end()) {
+        product_.components.back().children.push_back(definition->second);
+      }
     }
+    definitions_[name] = std::move(own);
     return roots_[name] = places.back();
   }
 
@@ -448,6 +462,7 @@ class Gatherer {
   const fs::path folder_;
   Product product_;
   std::map<std::string, uint32_t> roots_;
+  std::map<std::string, Definitions> definitions_;  // in the libraries of each scene
 };
 
 }  // namespace

@@ -21,6 +21,8 @@ struct Component {
   std::string name;
   std::string shape;       // its shape file, without extension in scenes; "" if it has none
   std::string link;        // its own structure file, if another file describes it; otherwise ""
+  std::string path;        // in scenes, "LIBRARY/NAME" if it is a definition in a library
+  std::string linkedPath;  // path of its definition, if another scene has that; otherwise ""
   std::optional<Box> box;  // box of the shape with its annotations
   std::vector<std::string> drawings;  // names of the drawing files
   std::vector<uint32_t> children;     // indices; a component that is placed twice occurs twice
@@ -36,8 +38,8 @@ struct Product {
 
 // Reads a structure file (.kss), a scene (.vdi) or a structure file for the oldest viewers (.ed),
 // with all files linked to it. For a .kss file, children come before the components that contain
-// them, and the product itself comes last. For the other formats, only components with shapes are
-// returned.
+// them, and the product itself comes last. For the other formats, only components with shapes or
+// drawings are returned.
 Product readProduct(const std::filesystem::path& structure);
 
 // What a shape file shows at the finest level of detail: the number of triangles (-1 if unknown)

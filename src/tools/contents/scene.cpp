@@ -61,39 +61,38 @@ int depthChange(std::string_view line) {
 Components readScene(std::string_view file) {
   struct Open {
     Component component;
-    std::string id;
     int depth;  // nesting depth outside the component
   };
   Components components;
-  std::map<std::string, uint32_t> byId;
-  std::map<std::string, uint32_t> linked;  // "lib_foot" for the scene "foot.vdi"
+  std::map<std::string, uint32_t> definitions;  // by their paths
   std::vector<Open> open;
+  std::string library;  // the one that is being read, or ""
   int depth = 0;
   while (!file.empty()) {
     const std::string_view line = takeLine(&file);
+    if (depth == 0) library = line.starts_with("DefineLibrary (") ? quoted(line, "Name=") : "";
     if (line.starts_with("Assembly (") || line.starts_with("KeyFrames (")) {
-      Open next = {{}, quoted(line, "id="), depth};
-      next.component.name = quoted(line, "Name=");
+      Component component;
+      component.name = quoted(line, "Name=");
+      if (depth == 1 && !library.empty()) component.path = library + "/" + component.name;
       const std::string path = quoted(line, "Template=");
-      const auto definition = byId.find("O:/" + path);
-      const auto link = linked.find(path.substr(0, path.find('/')));
-      if (definition != byId.end()) {
-        next.component.children.push_back(definition->second);
-      } else if (link != linked.end()) {
-        next.component.children.push_back(link->second);
+      const auto definition = definitions.find(path);
+      if (definition != definitions.end()) {
+        component.children.push_back(definition->second);
+      } else {
+        component.linkedPath = path;
       }
-      open.push_back(std::move(next));
+      open.push_back({std::move(component), depth});
     } else if (line.starts_with("UseLibrary (") && line.find("; Type=") == std::string_view::npos) {
-      const std::string file = quoted(line, "File=");
-      linked["lib_" + file.substr(file.rfind('/') + 1)] = static_cast<uint32_t>(components.size());
-      components.emplace_back().link = file + ".vdi";
+      components.emplace_back().link = quoted(line, "File=") + ".vdi";
     } else if (line.starts_with("Geometry {") && !open.empty()) {
       open.back().component.shape = quoted(line, "{");
     }
     depth += depthChange(line);
     while (!open.empty() && depth <= open.back().depth) {
       const auto index = static_cast<uint32_t>(components.size());
-      byId[open.back().id] = index;
+      const std::string& path = open.back().component.path;
+      if (!path.empty()) definitions[path] = index;
       components.push_back(std::move(open.back().component));
       open.pop_back();
       if (!open.empty()) open.back().component.children.push_back(index);
@@ -135,6 +134,8 @@ Components readRecords(std::string_view file) {
       component.name = text;
     } else if (property == "shapesource") {
       component.shape = text;
+    } else if (property == "Drawing") {
+      component.drawings.push_back(text);
     } else if (property == "bbox" && sscanf(text.c_str(), "%f %f %f %f %f %f M", &box[0], &box[1],
                                             &box[2], &box[3], &box[4], &box[5]) == 6) {
       component.box = box;
@@ -153,7 +154,8 @@ Components joinOccurrences(const Components& components) {
   Components joined;
   std::map<std::pair<std::string, std::string>, size_t> known;
   for (const Component& component : components) {
-    if (component.shape.empty() || component.places == 0) continue;
+    const bool isShown = !component.shape.empty() || !component.drawings.empty();
+    if (!isShown || component.places == 0) continue;
     const auto [entry, isNew] = known.try_emplace({component.name, component.shape}, joined.size());
     if (isNew) {
       joined.push_back(component);

@@ -29,6 +29,7 @@
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/output/library.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "writers/shared/output_file.h"
@@ -39,7 +40,6 @@ namespace {
 enum : int32_t { CANT_OPEN = 11223, CANT_WRITE = 11224, NO_NAME = 11225 };
 
 constexpr double kSameScale = 0.0001;
-constexpr char kListing[] = "_ps";
 constexpr char kNoPlace[] = "ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0";
 
 // Returns the text without characters that would end a line. `separator`, which would end a field,
@@ -127,11 +127,10 @@ std::string Listing::itemOf(const dvfAssembly* node) const {
   const dvfAssembly* owner = isOfDefinition ? definition : node;
   if (!owner->shapeFileName || (owner->flags & DVF_ASSEMBLY_NO_TRIANGLES)) return "";
   // The path begins with the name of the product; then follows the shape's path relative to the
-  // product.
-  const char* product = dpgEmptyIfNull(file_->outputName);
-  std::string path = std::string(dpgFileNameSkipPath(product)) + "/" +
-                     dvfFileOutputReference(file_, DVF_FOLDER_LISTING, product, DVF_FOLDER_LISTING,
-                                            owner->shapeFileName);
+  // listing.
+  std::string path = std::string(dpgFileNameSkipPath(dpgEmptyIfNull(file_->outputName))) + "/" +
+                     dvfFileOutputReference(file_, DVF_FOLDER_LISTING, DVF_LISTING_NAME,
+                                            DVF_FOLDER_LISTING, owner->shapeFileName);
   const size_t name = path.rfind('/');
   path.resize(std::max(std::min(path.rfind('.'), path.size()), name));
   if (path.substr(name) == "/_pd") path.resize(name);
@@ -140,19 +139,20 @@ std::string Listing::itemOf(const dvfAssembly* node) const {
 
 bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, size_t order) {
   const dvfAssembly* definition = node->instanceOf;
-  const char* className = definition && definition->name ? definition->name : node->name;
-  if (!className) {
+  const dvfAssembly* model = definition && definition->name ? definition : node;
+  if (!model->name) {
     dpgError(NO_NAME, 1, "Cannot save nameless assembly\n");
     return false;
   }
   const size_t number = ++count_;
-  const std::string key = field(node->name ? node->name : className);
+  const std::string className = field(dvfDefinitionName(model).c_str());
+  const std::string key = node->name ? field(node->name) : className;
   const int instance = ++instances_[key];
   const std::string name = key + "_" + std::to_string(instance);
   dpgMonitor(dvfModule, DVF_MONITOR_SHAPE_FILES, "Writing Assembly %d [%s] [%s]\n",
-             static_cast<int>(number), className, name.c_str());
+             static_cast<int>(number), className.c_str(), name.c_str());
   put("COMPONENT-NAME " + name);
-  put("CLASS-NAME " + field(className));
+  put("CLASS-NAME " + className);
   put("INSTANCE " + std::to_string(instance));
   put("PARENT-NAME " + parent);
   put("COMPONENT-ORDER " + std::to_string(order));
@@ -211,7 +211,7 @@ bool Listing::putChildren(const std::vector<dvfAssembly*>& children, const std::
 }  // namespace
 
 int dvfPsWrite(dvfFile* file) {
-  const std::string name = dvfFileOutputPath(file, kListing, nullptr, DVF_FOLDER_LISTING);
+  const std::string name = dvfFileOutputPath(file, DVF_LISTING_NAME, nullptr, DVF_FOLDER_LISTING);
   Listing listing(file);
   return (!file->top || listing.putComponent(file->top, "NULL", 1)) &&
          writers::saveFile(file, DVF_OUTPUT_FILE_STRUCTURE, name, listing.text(), CANT_OPEN,

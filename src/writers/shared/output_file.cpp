@@ -7,6 +7,7 @@
 #include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -54,7 +55,7 @@ std::string shapePath(const dvfFile* file, const dvfAssembly* node, dvfOutputFol
 
 std::string materialFileName(const dvfFile* file) {
   const dvfFile* top = dvfDriver.commandGetTop();
-  return dpgEmptyIfNull((top ? top : file)->outputName);
+  return dpgFileNameSkipPath(dpgEmptyIfNull((top ? top : file)->outputName));
 }
 
 namespace {

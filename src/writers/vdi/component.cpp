@@ -17,7 +17,6 @@
 
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dm/quaternion.h"
 #include "geometry/dmd/matrix.h"
@@ -27,6 +26,7 @@
 #include "structure/dvf/assembly/key_frames.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/output/library.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/units.h"
@@ -90,12 +90,7 @@ struct Scene::Component {
 
 std::string Scene::nameOf(const dvfAssembly* node) const {
   const auto known = names_.find(node);
-  if (known != names_.end()) return known->second;
-  std::string name = writers::languageText(node->name);
-  for (char& c : name) {
-    if (c == '/' || c == '\\') c = '_';  // a slash would refer to another component
-  }
-  return name;
+  return known != names_.end() ? known->second : flatName(node->name);
 }
 
 bool Scene::isSkipped(const dvfAssembly* node, Pass pass) const {
@@ -115,11 +110,11 @@ void Scene::findTemplate(Component* component) const {
   const dvfAssembly* definition = component->node->instanceOf;
   if (!definition) return;
   if (isLibrary(definition)) {
-    const char* file = libraryFile(definition);
-    if (!file) dpgWarning(1, "VDI Writer: Got template library without a name\n");
-    const std::string name = nameOf(definition);
-    component->path =
-        "lib_" + (file ? writers::languageText(dpgFileNameSkipPath(file)) : name) + "/" + name;
+    if (!definition->source) dpgWarning(1, "VDI Writer: Got template library without a name\n");
+    const std::string name = dvfDefinitionName(definition);
+    const std::string library =
+        definition->source ? dvfLibraryName(definition->source) : "lib_" + name;
+    component->path = sharedName(library.c_str()) + "/" + sharedName(name.c_str());
     return;
   }
   component->path =

@@ -26,6 +26,7 @@
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_place.h"
+#include "structure/dvf/output/library.h"
 #include "structure/dvf/output/time_stamp.h"
 #include "structure/dvf/source.h"
 #include "writers/shared/output_file.h"
@@ -67,12 +68,16 @@ std::string readInsert(const dvfFile* file, const drcpKey& key) {
   const dpgOwned<char> text(plat::IsRegular(name) ? dpgFileReadContents(name, DPG_READ_TEXT)
                                                   : nullptr);
   if (!text) dpgWarning(1, "Failed to load vdi insert file [%s]\n", name);
-  return dpgEmptyIfNull(text.get());
+  std::string insert = dpgEmptyIfNull(text.get());
+  if (!insert.empty() && !insert.ends_with('\n')) insert += '\n';
+  return insert;
 }
 
 Settings readSettings(const dvfFile* file) {
   return {.outputLibrary = dvfGetSwitch(file->recipe, "outputLibrary", 1) != 0,
-          .outputTopLibrary = dvfGetSwitch(file->recipe, "outputTopLibrary", 1) != 0,
+          // Scenes of other products can only refer to definitions in a library.
+          .outputTopLibrary = dvfGetSwitch(file->recipe, "outputTopLibrary", 1) != 0 ||
+                              (file->outputFlags & DVF_OUTPUT_LINK),
           .collide = dvfGetSwitch(file->recipe, "collide") != 0,
           .constrain = dvfGetSwitch(file->recipe, "constrain") != 0,
           .serverDetails = dvfGetSwitch(file->recipe, "outputServerDetails") != 0,
@@ -128,6 +133,19 @@ std::string escapedName(std::string_view text) {
   return result;
 }
 
+std::string flatName(const char* name) {
+  std::string flat = writers::languageText(name);
+  dvfNameFlattenPath(flat.data(), flat.c_str());
+  return flat;
+}
+
+std::string sharedName(const char* name) {
+  std::string shared = flatName(name);
+  const char* version = dpgFileNameVersion(shared.c_str());
+  if (version) shared.resize(static_cast<size_t>(version - shared.c_str()));
+  return shared;
+}
+
 std::string Names::take(const std::string& wanted) {
   int* number = &lastNumbers_[wanted];
   std::string name = wanted;
@@ -137,17 +155,20 @@ std::string Names::take(const std::string& wanted) {
 
 // Gives unique names to libraries (groups of part definitions) and to the definitions in them,
 // since the scene refers to them by name. Otherwise two files called "bolt.prt" would have the same
-// name.
+// name. The product itself gets its names first, because other scenes refer to it by them.
 Scene::Scene(dvfFile* file, int version, const Settings& settings)
     : file_(file), version_(version), settings_(settings) {
-  const auto giveNames = [this](const dvfAssembly* first) {
+  const auto giveNames = [this](const dvfAssembly* first, const dvfAssembly* own) {
     Names names;
+    if (own && own->name) names_[own] = names.take(sharedName(own->name));
     for (const dvfAssembly* node = first; node; node = node->nextSibling) {
-      if (node->name) names_[node] = names.take(nameOf(node));
+      if (node->name && node != own) names_[node] = names.take(nameOf(node));
     }
   };
-  giveNames(file->libraries);
-  for (const dvfAssembly* l = file->libraries; l; l = l->nextSibling) giveNames(l->firstChild);
+  giveNames(file->libraries, file->rootLibrary);
+  for (const dvfAssembly* l = file->libraries; l; l = l->nextSibling) {
+    giveNames(l->firstChild, l == file->rootLibrary ? file->rootDefinition : nullptr);
+  }
 }
 
 void Scene::put(std::string_view lines) {

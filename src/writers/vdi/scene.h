@@ -41,6 +41,12 @@ struct Settings {
 std::string escaped(std::string_view text);
 std::string escapedName(std::string_view text);
 
+// flatName returns a name without slashes, which would refer to another component. sharedName also
+// leaves out the version of a model's file: "bolt.prt" for "bolt.prt.3". Scenes refer to libraries
+// in other scenes by such names, since these scenes may be written again for a newer version.
+std::string flatName(const char* name);
+std::string sharedName(const char* name);
+
 // Makes names unique: the first "bolt" stays "bolt", the next ones become "bolt_1", "bolt_2" ...
 class Names {
  public:

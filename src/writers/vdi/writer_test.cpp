@@ -114,6 +114,11 @@ Assembly (Name="frame") {
 )");
 }
 
+TEST_F(Vdi, AnInsertedTextNeedsNoLineEnd) {
+  file.set("adapter/vdiLibIns", file.temporary.write("insert", "Event {}").c_str());
+  EXPECT_THAT(write(), testing::HasSubstr("{\nEvent {}\n  Assembly ("));
+}
+
 TEST_F(Vdi, HidesWhatOnlySomeStatesShow) {
   placed[1]->relation = DVF_RELATION_SUBSTITUTE;
   EXPECT_THAT(write(), testing::HasSubstr("State {Off}"));

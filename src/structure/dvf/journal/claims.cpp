@@ -1,6 +1,7 @@
 #include "structure/dvf/journal/claims.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/memory.h"
@@ -11,6 +12,7 @@
 #include "structure/dvf/journal/job.h"
 #include "structure/dvf/journal/model_name.h"
 #include "structure/dvf/journal/shape_list.h"
+#include "structure/dvf/module.h"
 #include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/source.h"
 
@@ -70,12 +72,26 @@ bool claimShapeName(dvfFile* file, const std::string& name) {
   return true;
 }
 
-// Returns whether an earlier job has left the structure file of another model under this name.
-bool isOfOtherModel(const std::string& structure, const dvfSource* model) {
-  dvfStructureContents earlier;
-  if (!readStructure(plat::NewPath(structure), &earlier)) return false;
+// Returns for which uses the job writes files.
+std::vector<ShapeUse> usesOf(const dvfFile* file) {
+  std::vector<ShapeUse> uses;
+  if (dvfGetSwitch(file->recipe, "outputKStel", 1) > 0) uses.push_back(VIEWER);
+  if (dvfGetSwitch(file->recipe, "outputMockup") > 0) uses.push_back(SCENE);
+  if (dvfGetSwitch(file->recipe, "outputQAVConnect") > 0) uses.push_back(LISTING);
+  return uses;
+}
+
+// Returns whether an earlier job has left a structure file of another model at this place.
+bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutputPlace& place) {
   const dpgOwned<char> name(dvfSourceDisplayName(model));
-  return !isSameModel(earlier.root, dpgUtf8Mend(dpgStringSystemToUtf8(name.get())));
+  const std::string root = dpgUtf8Mend(dpgStringSystemToUtf8(name.get()));
+  const std::vector<ShapeUse> uses = usesOf(file);
+  return std::any_of(uses.begin(), uses.end(), [&](ShapeUse use) {
+    if (use == LISTING && place.subDirectory.empty()) return false;  // all have the same name
+    dvfStructureContents earlier;
+    return readStructure(plat::NewPath(contentsPath(file, use, model, place)), &earlier) &&
+           !isSameModel(earlier.root, root);
+  });
 }
 
 std::string modelKey(const dvfSource* model) {
@@ -102,7 +118,7 @@ bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlac
   if (taken != file->outputs->structureNames.end()) {
     if (taken->second != key) return false;
   } else if (file->rootSource && !dvfOutputPlaceIsOwnFolder(place) &&
-             journal::isOfOtherModel(path + ".kss", model)) {
+             journal::isTakenByOther(file, model, place)) {
     return false;
   }
   file->outputs->structureNames.try_emplace(path, key);

@@ -13,6 +13,15 @@
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/writers.h"
 
+namespace journal {
+
+struct ShapeList {
+  std::string directory;  // output folder of the shapes, in which the list must be started, too
+  dvfStructureContents contents;
+};
+
+}  // namespace journal
+
 // All structure files of a job share this object. When the last of them is deleted, files that
 // weren't moved are removed.
 class dvfOutputFiles {
@@ -30,7 +39,7 @@ class dvfOutputFiles {
   // The next job reads in the structure file which shapes belong to the result. If no structure
   // file is written, or only one that can't be read again (.ed), the names of the shapes are
   // collected here and written to a list of shapes. The key is the full name of that list.
-  std::map<std::string, dvfStructureContents> shapeLists;
+  std::map<std::string, journal::ShapeList> shapeLists;
 
   std::vector<std::string> moved;
   std::string mainOutput;  // one of `moved`
@@ -60,9 +69,10 @@ namespace journal {
 // end, or "" if the job makes none.
 std::string packageFolder(const dvfFile* file);
 
-// Creates an empty output file for a model whose top component is called `root`. Returns the
-// temporary name under which the file must be written, or "" after an error.
+// Creates an empty output file for a model whose top component is called `root`. `directory` is the
+// output folder of this model. Returns the temporary name under which the file must be written, or
+// "" after an error.
 std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
-                        const std::string& root);
+                        const std::string& root, std::string directory);
 
 }  // namespace journal

@@ -21,10 +21,11 @@ using Folders = std::vector<std::unique_ptr<JobFolder>>;
 bool isEmpty(const std::unique_ptr<JobFolder>& folder) { return folder->files().empty(); }
 
 bool writeShapeLists(dvfFile* file) {
-  for (const auto& [path, contents] : file->outputs->shapeLists) {
-    const std::string started = startOutput(file, DVF_OUTPUT_FILE_SHAPE_LIST, path, contents.root);
+  for (const auto& [path, list] : file->outputs->shapeLists) {
+    const std::string started =
+        startOutput(file, DVF_OUTPUT_FILE_SHAPE_LIST, path, list.contents.root, list.directory);
     if (started.empty()) return false;
-    if (!writeShapeList(started, contents)) return failToWrite(path);
+    if (!writeShapeList(started, list.contents)) return failToWrite(path);
   }
   return true;
 }

@@ -29,10 +29,9 @@ constexpr char kShapeList[] = ".shapes";
 
 // Returns a name in the form in which it becomes a part of the name of a list of shapes: each '/'
 // is replaced by '%'.
-std::string nameInList(const char* name) {
-  std::string text = dpgEmptyIfNull(name);
-  std::replace(text.begin(), text.end(), '/', '%');
-  return text;
+std::string nameInList(std::string name) {
+  std::replace(name.begin(), name.end(), '/', '%');
+  return name;
 }
 
 }  // namespace
@@ -47,7 +46,9 @@ ShapeUse useOfStructure(const std::string& structure) {
   return structure.ends_with(".vdi") ? SCENE : LISTING;
 }
 
-bool isListing(const std::string& structure) { return ("/" + structure).ends_with("/_ps"); }
+bool isListing(const std::string& structure) {
+  return structure.substr(folderOf(structure).size()) == DVF_LISTING_NAME;
+}
 
 bool hasList(const std::string& structure) {
   return hasEnding(structure, {".ed", ".vdi"}) || isListing(structure);
@@ -65,29 +66,34 @@ std::string structureOf(const std::string& list) {
 }
 
 std::string contentsPath(const dvfFile* file, ShapeUse use) {
-  std::string structure = dvfFileOutputPath(file, file->outputName, "kss");
+  return contentsPath(file, use, file->rootSource, dvfOutputPlaceOf(file));
+}
+
+std::string contentsPath(const dvfFile* file, ShapeUse use, const dvfSource* model,
+                         const dvfOutputPlace& place) {
+  const std::string structure =
+      dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), "kss");
   const bool hasStructure = file->finishStepCount > 0;
   const bool isOfViewer = use == VIEWER;
   if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
   std::string folder = folderOf(structure);
   std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
   if (!isOfViewer) {  // scenes and listings may be in other folders
-    folder = folderOf(dpgOwned<char>(dpgFileNameCreateInSubDir(file->outputDirectory, nullptr,
+    folder = folderOf(dpgOwned<char>(dpgFileNameCreateInSubDir(place.directory.c_str(), nullptr,
                                                                nullptr, "_", nullptr))
                           .get());
-    name = nameInList(file->outputName);
+    name = nameInList(place.name);
   }
   std::string ending = isOfViewer ? ".ed" : use == SCENE ? ".vdi" : "._ps";
   if (hasStructure && use == LISTING) {
-    name = nameInList(file->outputSubDirectory);
+    name = nameInList(place.subDirectory);
     if (name.empty()) ending = "_ps";
   }
   if (!hasStructure) {
     // The model's name becomes a part of the list's name. A structure file that was made only from
     // the settings of another has no model, so the name is empty there.
-    const dpgOwned<char> model(file->rootSource ? dvfSourceDisplayName(file->rootSource)
-                                                : dpgStrdup(""));
-    ending = "." + modelOf(dvfSafeName(model.get())) + (isOfViewer ? "" : ending);
+    const dpgOwned<char> shown(model ? dvfSourceDisplayName(model) : dpgStrdup(""));
+    ending = "." + modelOf(dvfSafeName(shown.get())) + (isOfViewer ? "" : ending);
   }
   return folder + "." + name + ending + kShapeList;
 }

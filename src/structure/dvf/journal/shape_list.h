@@ -11,6 +11,8 @@
 #include <string>
 
 struct dvfFile;
+struct dvfOutputPlace;
+struct dvfSource;
 struct dvfStructureContents;
 
 namespace journal {
@@ -42,8 +44,11 @@ std::string shapeListOf(const std::string& structure);
 std::string structureOf(const std::string& list);
 
 // Returns the file that tells the next job to which model the shapes of `file` belong: the
-// structure file or a list of shapes.
+// structure file or a list of shapes. The second function returns the same for `model`, to which
+// `file` refers, if its structure file lies at `place`.
 std::string contentsPath(const dvfFile* file, ShapeUse use);
+std::string contentsPath(const dvfFile* file, ShapeUse use, const dvfSource* model,
+                         const dvfOutputPlace& place);
 
 bool readShapeList(const std::string& path, dvfStructureContents* contents);
 bool writeShapeList(const std::string& path, const dvfStructureContents& contents);

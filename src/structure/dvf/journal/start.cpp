@@ -2,6 +2,7 @@
 #include <cerrno>
 
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/job.h"
 #include "structure/dvf/journal/model_name.h"
@@ -22,9 +23,10 @@ void enlist(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   const std::string contents =
       contentsPath(naming, isStructure ? useOfStructure(path) : useOf(path));
   if (!isShapeList(contents)) return;
-  dvfStructureContents& list = file->outputs->shapeLists[contents];
-  list.root = rootName(naming);
-  if (!isStructure) list.shapes.push_back(path.substr(folderOf(contents).size()));
+  ShapeList& list = file->outputs->shapeLists[contents];
+  list.directory = dpgEmptyIfNull(file->outputDirectory);
+  list.contents.root = rootName(naming);
+  if (!isStructure) list.contents.shapes.push_back(path.substr(folderOf(contents).size()));
 }
 
 }  // namespace
@@ -34,8 +36,7 @@ std::string packageFolder(const dvfFile* file) {
 }
 
 std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& path,
-                        const std::string& root) {
-  std::string directory = file->outputDirectory ? file->outputDirectory.get() : "";
+                        const std::string& root, std::string directory) {
   const std::string package = packageFolder(file);
   if (!package.empty() && path.starts_with(package)) directory = package;
   while (directory.ends_with('/')) directory.pop_back();
@@ -63,7 +64,8 @@ std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& pa
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   if (!file->outputs) return path;
   journal::enlist(file, kind, path);
-  return journal::startOutput(file, kind, path, journal::rootName(file));
+  return journal::startOutput(file, kind, path, journal::rootName(file),
+                              dpgEmptyIfNull(file->outputDirectory));
 }
 
 std::string dvfFileWrittenOutput(const dvfFile* file, const std::string& path) {

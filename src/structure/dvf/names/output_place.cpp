@@ -5,6 +5,7 @@
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/claims.h"
+#include "structure/dvf/module.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/source.h"
 
@@ -13,10 +14,11 @@ namespace {
 // Returns the relative path by which the file `by` refers to the file `name`. Programs that read
 // scenes or assembly listings search the folders of all kinds of files, such as "geometry" and
 // "texture". So for these the path leaves out the folder of the kind: "shop/frame" refers to
-// "geometry/shop/frame.bgf".
+// "geometry/shop/frame.bgf". They don't search other output folders, where linked files can lie, so
+// the path to these is complete.
 std::string reference(dvfOutputPlace from, dvfOutputFolder folder, const char* by,
                       dvfOutputPlace to, dvfOutputFolder target, const char* name) {
-  if (folder != DVF_FOLDER_VIEWER) {
+  if (folder != DVF_FOLDER_VIEWER && from.directory == to.directory) {
     const bool isBelow = from.isSorted && !dvfOutputPlaceIsOwnFolder(from);
     if (isBelow && folder != DVF_FOLDER_LISTING) by = dpgFileNameSkipPath(by);
     from.isSorted = to.isSorted = false;
@@ -34,7 +36,9 @@ dvfOutputPlace dvfOutputPlaceOf(const dvfFile* file) {
           .name = dpgEmptyIfNull(file->outputName),
           .packageDirectory = dpgEmptyIfNull(file->packageDirectory),
           .isSorted = file->useSubDirectories,
-          .isRepository = file->repositoryOutput};
+          .isRepository = file->repositoryOutput,
+          .hasListingFolder =
+              file->packageDirectory && dvfGetSwitch(file->recipe, "outPathAddOutName")};
 }
 
 void dvfOutputPlaceSet(dvfFile* file, const dvfOutputPlace& place) {
@@ -59,10 +63,12 @@ std::string dvfOutputPlacePath(const dvfOutputPlace& place, dvfOutputFolder fold
   // The structure file of a scene (.vdi) isn't in the sub-folder that contains its shapes, but one
   // folder above.
   const bool isAbove = folder == DVF_FOLDER_SCENE && !isTogether;
+  std::string subDirectory = isAbove ? "" : place.subDirectory;
+  if (place.hasListingFolder && folder == DVF_FOLDER_LISTING) subDirectory += "/" + place.name;
   const dpgOwned<char> path(dpgFileNameCreateInSubDir(
       place.directory.c_str(),
       place.isSorted ? kFolders[isTogether ? DVF_FOLDER_VIEWER : folder] : nullptr,
-      isAbove ? nullptr : place.subDirectory.c_str(), name, extension));
+      subDirectory.c_str(), name, extension));
   return path.get();
 }
 
@@ -85,7 +91,9 @@ std::string dvfFileLinkReference(const dvfFile* file, dvfOutputFolder from,
                                  const dvfSource* model) {
   const dvfOutputPlace place = dvfOutputPlaceOf(file);
   if (const dvfOutputPlace* linked = dvfFilePlaceFind(file, model)) {
-    return reference(place, from, place.name.c_str(), *linked, from, linked->name.c_str());
+    const bool isListing = from == DVF_FOLDER_LISTING;
+    return reference(place, from, isListing ? DVF_LISTING_NAME : place.name.c_str(), *linked, from,
+                     isListing ? DVF_LISTING_NAME : linked->name.c_str());
   }
   const std::string base = dvfOutputPlacePath(place, from, place.name.c_str(), nullptr);
   return dpgOwned<char>(dvfFileNameRelative(base.c_str(), dpgEmptyIfNull(model->outputName))).get();

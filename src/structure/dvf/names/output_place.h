@@ -22,6 +22,9 @@ enum dvfOutputFolder : int32_t {
   DVF_FOLDER_LISTING,   // "qavconnect": listings with their shapes
 };
 
+// All assembly listings have this name, without extension.
+constexpr char DVF_LISTING_NAME[] = "_ps";
+
 // Returns the full name of an output file that belongs to the structure file. `folder` is the kind
 // of the file, since each kind can have a folder of its own, such as "texture". `name` may contain
 // further folders. If it is null, returns only the folder for this kind, with a '/' at its end.
@@ -51,6 +54,8 @@ struct dvfOutputPlace {
   std::string packageDirectory;  // where the package with all these files is created
   bool isSorted = false;         // each use has its own folder
   bool isRepository = false;     // `subDirectory` is a version in a repository
+  // In a package, each listing lies in a folder called `name`, since all listings are called "_ps".
+  bool hasListingFolder = false;
 };
 
 dvfOutputPlace dvfOutputPlaceOf(const dvfFile* file);

@@ -19,10 +19,8 @@
 namespace {
 
 dvfAssembly* createLibrary(dvfFile* file, dvfSource* source) {
-  const char* path = source->path ? source->path : source->outputName;
-  dpgOwned<char> base(dpgStringSystemToDapiDup(path ? dpgFileNameSkipPath(path) : ""));
   dvfAssembly* library = dvfAssemblyCreate();
-  dvfAssemblySetName(library, (std::string("lib_") + base.get()).c_str());
+  dvfAssemblySetName(library, dvfLibraryName(source).c_str());
   dvfFileLibraryPush(file, library);
   dvfAssemblySetSource(library, source);
   return library;
@@ -79,6 +77,20 @@ dvfAssembly* dvfAssemblyReferenceLibrary(dvfFile* file, dvfAssembly* node, int32
     if (definition == library) library->flags |= DVF_ASSEMBLY_REFERENCED;
   }
   return definition;
+}
+
+std::string dvfLibraryName(const dvfSource* model) {
+  const char* path = model->path ? model->path : model->outputName;
+  const dpgOwned<char> base(dpgStringSystemToDapiDup(path ? dpgFileNameSkipPath(path) : ""));
+  return std::string("lib_") + base.get();
+}
+
+std::string dvfDefinitionName(const dvfAssembly* definition) {
+  const std::string name = dpgEmptyIfNull(definition->name);
+  const bool isLibrary = (definition->flags & DVF_ASSEMBLY_LIBRARY) && definition->source;
+  // A library node has another name than usual if the converter has named the component itself.
+  if (!isLibrary || name != dvfLibraryName(definition->source)) return name;
+  return dpgOwned<char>(dvfSourceDisplayName(definition->source)).get();
 }
 
 dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path) {

@@ -2,9 +2,11 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 struct dvfAssembly;
 struct dvfFile;
+struct dvfSource;
 
 // Returns the node that defines a model, and creates it on first use. Makes `node` an instance of
 // this definition, unless `node` is null. `path` is the model file, `part` a variant in the model's
@@ -14,6 +16,15 @@ struct dvfFile;
 dvfAssembly* dvfAssemblyReferenceLibrary(dvfFile* file, dvfAssembly* node, int32_t kind,
                                          const char* path, const char* workspace, const char* part,
                                          const char* form, const char* outputName);
+
+// Returns the name of the library node that contains the definition of a model, such as
+// "lib_bolt.prt". It is the same in all structure files.
+std::string dvfLibraryName(const dvfSource* model);
+
+// Returns the name of the component that `definition` stands for. If another structure file defines
+// the component, `definition` is a library node without children, and the name is that in the other
+// file.
+std::string dvfDefinitionName(const dvfAssembly* definition);
 
 // Returns the node at the end of a path such as "a/b/c", which leads from `node` to its child "a"
 // and so on. Missing nodes are created.
