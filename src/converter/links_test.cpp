@@ -7,6 +7,7 @@
 #include <set>
 
 #include "converter/test_host.h"
+#include "foundation/dfu/zip.h"
 #include "platform/plat/text.h"
 
 namespace {
@@ -171,8 +172,7 @@ class Viewer {
     if (!isNew) return structure;
     structure.file = file;
     const std::string text = contentOf(file);
-    const bool isScene = text.starts_with("KVR-VDI");
-    const auto reader = isScene                                 ? readScene
+    const auto reader = text.starts_with("KVR-VDI")             ? readScene
                         : text.starts_with("C 1 0")             ? readRecords
                         : text.starts_with("1 COMPONENT-NAME ") ? readListing
                                                                 : readXml;
@@ -219,7 +219,7 @@ class Viewer {
   std::string lookOf(const Structure& structure, const fs::path& shape) {
     std::string look = contentOf(shape);
     if (look.starts_with("KVR-OL")) {
-      // Linked files also have ids, so only the positions and colours are compared.
+      // Shapes of linked files also contain ids, so only points and colours are compared.
       const std::vector<std::string> lines = linesOf(std::exchange(look, ""));
       for (const std::string& line : lines) {
         if (line.starts_with("vertex (") || line.starts_with("diffuseColor")) look += line;
@@ -258,11 +258,11 @@ class Viewer {
       }
     } else if (by.filename() == "_ps") {
       places = itemsBelow(folder, name, kind);
-      // The name of another listing may begin in any folder around this one.
-      for (fs::path up = folder;
-           kind == STRUCTURE && places.empty() && up.filename() != "linked";) {
-        up = up.parent_path();
-        places = itemsBelow(up, name, kind);
+      // The name of another listing may begin in one of the three folders around this one.
+      fs::path outer = folder;
+      for (int i = 0; i < 3 && kind == STRUCTURE && places.empty(); i++) {
+        outer = outer.parent_path();
+        places = itemsBelow(outer, name, kind);
       }
     }
     for (const fs::path& place : places) {
@@ -294,9 +294,15 @@ class Viewer {
 // ---- The tests
 
 struct Links : HostRun {
-  // Returns the file in a folder, or below it, whose full name ends with `name`.
+  // Returns the file in a folder, or below it, whose full name ends with `name`. It can also be in a
+  // package, which is unpacked.
   static fs::path fileBelow(const std::string& folder, const std::string& name) {
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+      if (entry.path().filename() == "rig.ksz") {
+        const std::string unpacked = folder + "/unpacked";
+        EXPECT_EQ(dfuUnzip(entry.path().c_str(), unpacked.c_str(), nullptr, nullptr), 1);
+        return fileBelow(unpacked, name);
+      }
       if (entry.path().string().ends_with(name)) return entry.path();
     }
     return {};
@@ -338,6 +344,7 @@ struct Links : HostRun {
 // product follows later that uses the same models in another order, one of them in a new version.
 TEST_F(Links, LeadToAllPartsOfADividedProduct) {
   const char* const layouts[] = {"",
+                                 "outputKsz=1",
                                  "outPathAddMockup=1",
                                  "outPathAddOutName=1",
                                  "outPathAddSingleSource=1",
@@ -349,16 +356,16 @@ TEST_F(Links, LeadToAllPartsOfADividedProduct) {
     const char* settings;
     size_t layouts;  // how many of them are tried
   } formats[] = {
-      {"/rig.kss", "", 7},
+      {"/rig.kss", "", 8},
       {"/rig.kss", "outputKStel=1010", 1},
       {"/rig.kss", "outputKStel=900", 1},
-      {"/rig.ed", "outputKStel=800", 7},
+      {"/rig.ed", "outputKStel=800", 8},
       {"/rig.ed", "outputKStel=500", 1},
-      {"/rig.vdi", "outputKStel=0,outputMockup=700", 7},
+      {"/rig.vdi", "outputKStel=0,outputMockup=700", 8},
       {"/rig.vdi", "outputKStel=0,outputMockup=600", 1},
       {"/rig.vdi", "outputKStel=0,outputMockup=700,outputLibrary=0", 1},
       {"/rig.vdi", "outputKStel=0,outputMockup=700,outputLibrary=0,outputTopLibrary=0", 1},
-      {"/rig/_ps", "outputKStel=0,outputQAVConnect=1,outPathAddOutName=1", 7},
+      {"/rig/_ps", "outputKStel=0,outputQAVConnect=1,outPathAddOutName=1", 8},
   };
   writeModels();
   const auto request = [&](const std::string& model, const std::string& folder,

@@ -3,6 +3,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
+#include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/claims.h"
 #include "structure/dvf/module.h"
@@ -31,9 +32,11 @@ std::string reference(dvfOutputPlace from, dvfOutputFolder folder, const char* b
 }  // namespace
 
 dvfOutputPlace dvfOutputPlaceOf(const dvfFile* file) {
+  // A file that will be merged into another one belongs to the output of that one.
+  const dvfFile* top = dvfDriver.commandGetTop();
   return {.directory = dpgEmptyIfNull(file->outputDirectory),
           .subDirectory = dpgEmptyIfNull(file->outputSubDirectory),
-          .name = dpgEmptyIfNull(file->outputName),
+          .name = dpgEmptyIfNull((top ? top : file)->outputName),
           .packageDirectory = dpgEmptyIfNull(file->packageDirectory),
           .isSorted = file->useSubDirectories,
           .isRepository = file->repositoryOutput,
