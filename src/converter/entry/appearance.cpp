@@ -350,6 +350,7 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   record->props = hasColour ? props : plainWhite();
   record->placement = placement;
   record->texture = texture;
+  record->unit = job->model->unitScale;
   return record;
 }
 

@@ -21,7 +21,8 @@ struct dtarnItemAppearance {
   ZemAppearanceProps props;
   ZemTexturePlacement placement;  // `projection` is 0 without a texture
   ZemTextureProps texture;        // `fileName` is the picture
-  dappAppearance* appearance;     // null until dtarnFileAddAppearance is called; owned by the table
+  double unit;  // metres in the unit of `owner`, in which the texture's place and size are given
+  dappAppearance* appearance;  // null until dtarnFileAddAppearance is called; owned by the table
 };
 using dtarnItemAppearancePtr = std::shared_ptr<dtarnItemAppearance>;
 

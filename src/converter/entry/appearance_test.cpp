@@ -215,19 +215,21 @@ TEST_F(TexturePictures, MayBelongToAComponent) {
   const auto writers = dvfWriters;
   dvfWriters.olV7 = dvfWriters.olV7a = dvfWriters.olV7b = dvfWriters.olV8 = noteCoordinates;
   const struct {
-    std::string component, isLoaded, isBlockLoaded;
-  } cases[] = {{"block.prt", "true", "true"},
-               {"block.prt", "false", "true"},
-               {"pair.asm", "true", "true"},
-               {"pair.asm", "false", "true"},
-               {"pair.asm", "true", "false"}};
+    std::string component, isLoaded, isBlockLoaded, more;
+  } cases[] = {{"block.prt", "true", "true", ""},
+               {"block.prt", "false", "true", ""},
+               {"pair.asm", "true", "true", ""},
+               {"pair.asm", "false", "true", ""},
+               {"pair.asm", "true", "false", ""},
+               {"pair.asm", "true", "false", R"("changes": {"units": "mm"},)"}};
   for (const auto& c : cases) {
     model("pair.asm", R"({"components": [{"id": 1, "model": "block.prt", "colour": [1, 0, 0],
         "loaded": )" + c.isBlockLoaded +
                           "}]}");
-    model("top.asm", R"({"components": [{"id": 40, "appearance": {"colour": [1, 1, 1],
-        "texture": {"repeat": [20, 20], "file": "oak.gif"}}, "loaded": )" +
-                         c.isLoaded + R"(, "model": ")" + c.component + "\"}]}");
+    model("top.asm", R"({"units": "cm", "components": [{"id": 40, )" + c.more + R"("loaded": )" +
+                         c.isLoaded + R"(, "model": ")" + c.component + R"("}],
+        "overrides": [{"on": "40", "appearance": {"colour": [1, 1, 1],
+          "texture": {"repeat": [2, 2], "file": "oak.gif"}}}]})");
     for (const char* settings : {"conversionMode=0", "conversionMode=1", "conversionMode=2",
                                  "outputKStel=950", "solidTessellationTextureInfoGet=0"}) {
       SCOPED_TRACE(c.component + " " + c.isLoaded + " " + c.isBlockLoaded + " " + settings);
@@ -288,7 +290,7 @@ TEST_F(TexturePictures, BringNoComponentIntoAJobForOneLevel) {
              (isOld ? "adapter/outputKStel=950\n" : ""));
       EXPECT_EQ(convert("top.asm", 1), 0) << messages_;
       EXPECT_THAT(nodes, testing::ElementsAre(testing::StartsWith("40 PAIR")));
-      EXPECT_THAT(isOld || top == textured ? colours : overrides, testing::Contains("40 red"));
+      EXPECT_THAT(isOld ? colours : overrides, testing::Contains("40 red"));
     }
   }
 }

@@ -146,6 +146,7 @@ struct dtarnFile : dtarnRecordOwner {
   int32_t convAllStateAnnotsOnly = 0;  // 1: convert only the annotations in `referencedAnnotations`
   std::unordered_set<std::string> referencedAnnotations;  // texts of the form ID_OWNER
 
+  bool lacksModels = false;  // the host hasn't loaded all components of the job's model
   // How deeply conversions are nested: 1 for the job's own model, more for components.
   int32_t depth = 0;
 };

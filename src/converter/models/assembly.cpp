@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cassert>
 #include <cmath>
-#include <cstring>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "converter/client/host.h"
 #include "converter/client/visit_action.h"
@@ -124,7 +124,12 @@ bool isLeftOutThingMark(const dtarnFile* job, const ZemModelitem* feature) {
 
 // ---- Routes
 
-enum class Route { kInline, kLibrary, kLater };
+enum class Route {
+  kInline,    // converted for this occurrence alone
+  kLibrary,   // converted once for all occurrences
+  kLater,     // converted by a request of its own
+  kElsewhere  // left to other jobs, or without any content
+};
 
 Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* child,
                   bool substitute) {
@@ -151,25 +156,26 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     return Route::kInline;
   }
   if (child->bulkItem) return inPlace("bulk item");
-  if (child->unplaced) return later("unplaced");
+  if (child->unplaced) { return take(Route::kElsewhere, "later", "unplaced", DTARN_MONITOR_ROUTE); }
   if (child->hasAsmFeature) return inPlace("has asmFeat");
   if (substitute || child->harness) {
     child->mode = DTARN_MODE_INLINE;
     return inPlace(substitute ? "substitute" : "harness");
   }
-  const bool isDeepest = dvconLevelGet() == dvconSingleLevelDepthGet();
-  // Components that are hidden or coloured only in this occurrence of the assembly may look
-  // different in its other occurrences. So the occurrences can't share one converted model.
-  if (!isDeepest && !child->hiddenBelow.empty()) return inPlace("hides components");
-  if (!isDeepest && !child->looksBelow.empty()) return inPlace("paints what is below");
-  if (!isDeepest && dvconComponentStandsApart(child->path.ids, child->path.count)) {
+  if (dvconLevelGet() == dvconSingleLevelDepthGet()) {
+    return child->model ? take(Route::kElsewhere, "later", "depth limit", DTARN_MONITOR_PART)
+                        : take(Route::kElsewhere, "later", "not loaded", DTARN_MONITOR_ROUTE);
+  }
+  // Components that are hidden only in this occurrence of the assembly are shown in its other
+  // occurrences. So the occurrences can't share one converted model.
+  if (!child->hiddenBelow.empty()) return inPlace("hides components");
+  if (dvconComponentStandsApart(child->path.ids, child->path.count)) {
     return inPlace("attributes below it");
   }
   // A request of its own would convert the whole assembly, not what the job's representation shows.
   const bool isReduced =
-      !isDeepest && dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path);
+      dtarnModelIsAssembly(child) && dtarnAssemblyIsInRepresentation(child->path);
   if (!child->model) return isReduced ? inPlace("simprep sub-asm") : later("not loaded");
-  if (isDeepest) return take(Route::kLater, "later", "depth limit", DTARN_MONITOR_PART);
   if (parent->mode == DTARN_MODE_FULL) return inPlace("FULL mode");
   if (isReduced) return inPlace("simprep sub-asm");
   if ((job->file->outputFlags & DVF_OUTPUT_LINK) && !dtarnDplConcerns(child->model)) {
@@ -178,19 +184,29 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
   return take(Route::kLibrary, "library", "normal component", DTARN_MONITOR_ROUTE);
 }
 
-// For each shared model, the appearance with which it was converted first. If the output format
-// can't store the colours that an assembly gives its components, they are stored in the triangles.
-// Then only occurrences with the same appearance can share a model.
-struct SharedLooks {
-  std::unordered_map<ZemMdl, dtarnItemAppearancePtr> looks;
-};
-
-bool sharesLook(dtarnFile* job, const dtarnModel* child) {
-  auto& looks = job->record<SharedLooks>().looks;
-  const dtarnItemAppearancePtr& look = looks.emplace(child->model, child->appearance).first->second;
-  if (!look || !child->appearance) return look == child->appearance;
-  return memcmp(&look->props, &child->appearance->props, sizeof look->props) == 0;
+// Decides where the appearances are stored that assemblies give the component. Returns its route,
+// which changes if only its triangles can store them.
+Route takeLooks(dtarnFile* job, dtarnModel* child, Route route) {
+  if (route == Route::kElsewhere) {
+    dtarnComponentTakeLooks(job, child, DTARN_PLACE_ELSEWHERE);
+    return route;
+  }
+  const bool isForItself = route == Route::kInline;
+  dtarnComponentTakeLooks(job, child, isForItself ? DTARN_PLACE_HERE : DTARN_PLACE_SHARED);
+  if (isForItself || child->looks.isEmpty()) return route;
+  // A linked file shows the component as it is by itself, for other products show it, too.
+  const bool isLinked = job->file->outputFlags & DVF_OUTPUT_LINK;
+  if (route == Route::kLater && isLinked && child->looks.paints.empty()) return route;
+  const bool isAlone = job->model->mode == DTARN_MODE_FULL || child->looks.hasTexture();
+  return isAlone ? Route::kInline : Route::kLibrary;
 }
+
+// Definitions of models that look different in some of their occurrences, because only their
+// triangles can store what the assemblies above give them. The key consists of the model and these
+// appearances, so occurrences that look the same share a definition.
+struct Variants {
+  std::unordered_map<std::string, dvfAssembly*> definitions;
+};
 
 // Makes a component the job's current model while it is converted. The destructor makes the
 // assembly around it the current model again.
@@ -299,14 +315,30 @@ bool isConvertedAbove(const dtarnFile* job, const dtarnModel* child) {
                            dpgNullIfEmpty(child->repPathName), nullptr, false);
 }
 
+// Makes the component an instance of the definition for all occurrences of its model that look the
+// same, and creates it on first use.
+dvfAssembly* referenceVariant(dtarnFile* job, dtarnModel* child) {
+  const std::string model(reinterpret_cast<const char*>(&child->model), sizeof child->model);
+  dvfAssembly*& definition = job->record<Variants>().definitions[model + child->looks.key()];
+  const bool isNew = !definition;
+  definition = dvfAssemblyReferenceVariant(job->file, child->node, definition);
+  if (!isNew) return definition;
+  dvfAssembly* node = std::exchange(child->node, definition);
+  referenceSource(job, child, DVF_SOURCE_SELF);
+  child->node = node;
+  return definition;
+}
+
 void convertLibrary(dtarnFile* job, dtarnModel* child, bool substitute) {
-  if (isConvertedAbove(job, child)) {
+  const bool isVariant = !child->looks.isEmpty();
+  if (!isVariant && isConvertedAbove(job, child)) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Child converted previously, library [%s]\n", child->displayName.c_str());
     referenceLater(job, child, substitute);
     return;
   }
-  dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_MODEL);
+  dvfAssembly* definition =
+      isVariant ? referenceVariant(job, child) : referenceSource(job, child, DVF_SOURCE_MODEL);
   if (!definition || definition->index != 0) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
                "Creating child using existing library [%s]\n", child->displayName.c_str());
@@ -341,56 +373,6 @@ void createNode(dtarnFile* job, const dtarnModel* parent, dtarnModel* child, int
   dvfAssemblyAddChild(parent->node, child->node);
 }
 
-// Sets the colour that the assembly gives the component. Current output formats store such colours
-// with the assembly. The component's node gets a colour of its own only in older formats, or if its
-// geometry isn't shared with other components.
-void setComponentAppearance(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
-                            bool substitute) {
-  const bool shared = child->mode != DTARN_MODE_FULL && child->mode != DTARN_MODE_INLINE &&
-                      !substitute && !child->harness;
-  // A job can be limited to some levels of the product. It leaves what lies below them to other
-  // jobs, so it has no triangles of this component, unless only this assembly has it in this form.
-  const bool isOfOtherJob = dvconLevelGet() == dvconSingleLevelDepthGet() &&
-                            child->mode != DTARN_MODE_INLINE && !child->hasAsmFeature &&
-                            !substitute && !child->harness;
-  // A colour of the node would cover the faces that an assembly has painted one by one. So the
-  // colour is stored in all faces instead.
-  const bool isOlder = job->file->outputLevel < DVF_LEVEL_ED_V3A;
-  const bool paintsFaces =
-      !isOfOtherJob && (isOlder || dvfFileIsForOtherViewers(job->file)) &&
-      std::any_of(child->looksBelow.begin(), child->looksBelow.end(),
-                  [](const dtarnLookBelow& below) { return below.faceId != -1; });
-  // The node needs a colour of its own in older formats. It also needs one if componentAppearance
-  // is already set, because that colour comes from an assembly further up in the product.
-  const bool writesOwn = isOlder || paintsFaces || (shared && child->componentAppearance);
-  if (!writesOwn && shared) return;
-  if (!child->componentAppearance) {
-    ZemModelitem item = {};
-    if (ZemModelitemInit(feature->owner, feature->id, ZEM_ITEM_PART, &item) != 0) return;
-    child->componentAppearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, feature->id, &item);
-  }
-  // A component that isn't loaded would be converted by a request of its own, without the texture.
-  const bool isTextured = dtarnIsTextured(child->componentAppearance.get());
-  if (!shared && !isOfOtherJob && !child->model && !child->unplaced && isTextured) {
-    child->mode = DTARN_MODE_INLINE;
-  }
-  if (!writesOwn || !child->componentAppearance) return;
-  // Only the triangles can say where a texture lies, so they aren't shared with other components. A
-  // colour of the node would cover the texture.
-  if (!isOfOtherJob && isTextured) {
-    if (shared) child->mode = DTARN_MODE_INLINE;
-    return;
-  }
-  if (paintsFaces) {
-    child->mode = DTARN_MODE_INLINE;
-    return;
-  }
-  child->node->appearance = dtarnFileAddColour(job, child->componentAppearance.get());
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
-             "Got Component Forced Appearance [%s]\n",
-             child->node->appearance ? child->node->appearance->name : "");
-}
-
 void printMatrix(const char* title, const double* m) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX,
              "%s: (%.3f,%.3f,%.3f,%.3f) (%.3f,%.3f,%.3f,%.3f) (%.3f,%.3f,%.3f,%.3f) "
@@ -416,9 +398,9 @@ bool isShown(const dtarnFile* job, const ZemModelitem* feature, bool substitute)
 void convertAlongRoute(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
                        bool substitute, bool isUniteChild) {
   dtarnModel* parent = job->model;
-  Route route = chooseRoute(job, parent, child, substitute);
-  if (route == Route::kLibrary && !sharesLook(job, child)) route = Route::kInline;
-  if (route == Route::kInline && !child->model && !child->fabUnit &&
+  Route route = takeLooks(job, child, chooseRoute(job, parent, child, substitute));
+  const bool isConvertedHere = route == Route::kInline || route == Route::kLibrary;
+  if (isConvertedHere && !child->model && !child->fabUnit &&
       dtarnComponentExcludeRetrieve(job, parent, feature, child) != 0) {
     route = Route::kLater;
   }
@@ -430,6 +412,8 @@ void convertAlongRoute(dtarnFile* job, const ZemModelitem* feature, dtarnModel* 
       convertLibrary(job, child, substitute);
       break;
     case Route::kLater:
+    case Route::kElsewhere:
+      job->lacksModels |= !child->model && !child->unplaced;
       referenceLater(job, child, substitute);
       break;
   }
@@ -464,7 +448,6 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   createNode(job, parent, &child, feature->id);
   const bool isUniteChild = dtarnFileTypeIsForeign(parent->fileType) && child.model &&
                             dtarnUniteChildNameDiffers(child.model);
-  setComponentAppearance(job, feature, &child, substitute);
   // Writers hide such a node. But if the job names a representation, that shows the component.
   if (substitute && !dtarnState.simprepNamed) {
     child.node->relation = DVF_RELATION_SUBSTITUTE;

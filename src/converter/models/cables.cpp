@@ -198,7 +198,7 @@ dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
     dpgWarning(1, "Failed to get parents of cable segment %d\n", segment->id);
   }
   if (!findParent(segment, parents, isCable, &cable)) {
-    return dtarnFileAddAppearance(job, job->model->appearance.get());
+    return dtarnFileAddAppearance(job, dtarnModelLook(job->model).get());
   }
   ZemColor colour = {};
   if (ZemCableColorGet(&cable, &colour) != 0) {
@@ -270,7 +270,7 @@ void convertWhole(dtarnFile* job) {
   }
   dtarnFileSetLayerAttribute(job, nullptr, false);
   if (isWanted(job)) {
-    dtarnFileTessellateFace(job, kWholePart, nullptr, nullptr, job->model->appearance);
+    dtarnFileTessellateFace(job, kWholePart, nullptr, nullptr, dtarnModelLook(job->model));
   }
 }
 

@@ -162,7 +162,7 @@ constexpr char kPipes[] = R"({"units": "mm", "pipelines": [
    "from": {"PUMP": "fitting"}, "to": {"P1": "point", "UNDEFINED": "csys", "Z": 99}},
   {"id": 2, "radius": 5, "points": [[0, 50, 0], [100, 50, 0]]}]})";
 
-// With levels of attributes, the structure file can't store such colours in the assembly.
+// Listings can't store the colours of components, so the triangles have them.
 TEST_F(Cables, AndPipelinesAndFacetsArePaintedWithTheirComponent) {
   model("loom.prt", R"({"harness": true, "cables": [
     {"id": 20, "name": "W1", "radius": 1, "points": [[0, 0, 0], [30, 0, 0]], "colour": [1, 0, 0]}]})");
@@ -176,7 +176,7 @@ TEST_F(Cables, AndPipelinesAndFacetsArePaintedWithTheirComponent) {
     {"on": "43/1", "colour": [0, 1, 0]}, {"on": "43/2", "colour": [0, 1, 0]},
     {"on": "43/3", "colour": [0, 1, 0]}]})");
   recipe(std::string(kSingleCables) +
-         "adapter/convPipelines=1\nadapter/outputDatumQuilt=1\nadapter/conversionMode=0\n");
+         "adapter/convPipelines=1\nadapter/outputDatumQuilt=1\nadapter/outputQAVConnect=1\n");
   ASSERT_EQ(convert("top.asm"), 0) << messages_;
   for (const char* component : {"43/1", "43/2", "43/3"}) {
     EXPECT_THAT(triangles, Contains(testing::StartsWith(component)));

@@ -17,7 +17,6 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/source.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -184,20 +183,6 @@ void takeVisibility(const dtarnModel* parent, const ZemModelitem* feature, dtarn
   }
 }
 
-void takeLooks(const dtarnModel* parent, const ZemModelitem* feature, dtarnModel* child) {
-  bool isPainted = false;
-  for (const dtarnLookBelow& below : parent->looksBelow) {
-    if (below.path.empty() || below.path[0] != feature->id) continue;
-    if (below.path.size() > 1 || below.faceId != -1) {
-      child->looksBelow.push_back(
-          {{below.path.begin() + 1, below.path.end()}, below.faceId, below.look});
-    } else if (!isPainted) {
-      child->componentAppearance = below.look;
-      isPainted = true;
-    }
-  }
-}
-
 }  // namespace
 
 int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
@@ -208,16 +193,7 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
   }
   child->path = parent->path;
   child->path.ids[child->path.count++] = feature->id;
-  if (job->file->outputLevel < DVF_LEVEL_ED_V3B || dvfFileIsForOtherViewers(job->file)) {
-    child->appearance = parent->appearance;
-  }
   child->mode = parent->mode;
-  // In these two modes, each occurrence of a model is converted anew, so the colour that an
-  // assembly has given to the parent can also be applied to this component. In the other modes, all
-  // occurrences share one converted model and would show the colour, too.
-  if (child->mode == DTARN_MODE_FULL || child->mode == DTARN_MODE_INLINE) {
-    child->componentAppearance = parent->componentAppearance;
-  }
   child->bulkItem = dtarnComponentIs(ZemAsmcompIsBulkitem, feature);
   int placed = 1;
   child->unplaced = parent->unplaced || (ZemAsmcompIsPlaced(feature, &placed) == 0 && placed == 0);
@@ -242,7 +218,6 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
     child->hasAsmFeature = child->flexible = true;  // its file doesn't have the assembly's changes
   }
   takeVisibility(parent, feature, child);
-  takeLooks(parent, feature, child);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
              "Got Component info: %x [%s] [%s] [%s] [%s] [%s] [%s] %d %d %d %d\n",
              static_cast<unsigned>(reinterpret_cast<uintptr_t>(child->model)),
@@ -300,8 +275,14 @@ int dtarnComponentExcludeRetrieve(dtarnFile*, dtarnModel* parent, const ZemModel
   snprintf(name, sizeof name, "EXCLUDETMP%d", counter++);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Retrieving sub-component %d [%s]\n",
              feature->id, child->modelName.c_str());
+  // By its name, the host would find an assembly without the changes that another one has made to
+  // it. So the representation that this assembly has now gets the component in addition.
+  ZemSimprep active = {};
+  const bool isChanged = parent->hasAsmFeature && ZemSimprepActiveGet(parent->model, &active) == 0;
   ZemSimprepdata* data = nullptr;
-  int status = ZemSimprepdataAlloc(dtarnWide(name).c_str(), 1, ZEM_SIMPREP_EXCLUDE, &data);
+  int status = isChanged
+                   ? ZemSimprepdataGet(&active, &data)
+                   : ZemSimprepdataAlloc(dtarnWide(name).c_str(), 1, ZEM_SIMPREP_EXCLUDE, &data);
   if (status != 0) return dpgError(56094, 2, "ZemSimprepdataAlloc failed (%d)\n", status);
 
   const int ids[kPathLimit] = {feature->id};
@@ -314,9 +295,10 @@ int dtarnComponentExcludeRetrieve(dtarnFile*, dtarnModel* parent, const ZemModel
     result = dpgError(56095, 2, "ZemSimprepdataitemInit failed (%d)\n", status);
   } else if ((status = ZemSimprepdataitemAdd(data, &item)) != 0) {
     result = dpgError(56096, 2, "ZemSimprepdataitemAdd failed (%d)\n", status);
-  } else if ((status = ZemAssemblySimprepMdlnameRetrieve(
-                  dtarnWide(parent->modelName.c_str()).c_str(), parent->fileType, nullptr, data,
-                  &assembly)) != 0) {
+  } else if ((status = isChanged ? ZemSimprepdataSet(&active, data)
+                                 : ZemAssemblySimprepMdlnameRetrieve(
+                                       dtarnWide(parent->modelName.c_str()).c_str(),
+                                       parent->fileType, nullptr, data, &assembly)) != 0) {
     result = dpgError(56097, 2, "ZemAssemblySimprepMdlnameRetrieve failed (%d)\n", status);
   } else if ((status = ZemAsmcompMdlGet(feature, &child->model)) != 0 || !child->model) {
     child->model = nullptr;

@@ -176,20 +176,6 @@ class UnexplodedScope {
   ZemMdl exploded_ = nullptr;
 };
 
-void setModelAppearance(dtarnFile* job) {
-  dtarnModel* model = job->model;
-  ZemModelitem item = {};
-  ZemMdlToModelitem(model->model, &item);
-  dtarnItemAppearancePtr appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_MODEL, -1, &item);
-  if (!appearance) return;
-  if (dtarnModelIsAssembly(model) && job->file->outputLevel >= DVF_LEVEL_ED_V3B) {
-    dvfAssemblyDetailsMake(model->node)->defaultAppearance =
-        dtarnFileAddColour(job, appearance.get());
-    if (!dvfFileIsForOtherViewers(job->file)) return;
-  }
-  model->appearance = appearance;
-}
-
 }  // namespace
 
 int dtarnModelSetRevision(dtarnFile* job) {
@@ -220,6 +206,6 @@ int dtarnModelConvert(dtarnFile* job) {
   if (model->fabUnit) return 1;
 
   const UnexplodedScope unexploded(model);
-  if (model->model) setModelAppearance(job);
+  if (model->model) dtarnModelReadLook(job);
   return dtarnRunPasses(job, DTARN_STAGE_CONTENT) ? 1 : 0;
 }

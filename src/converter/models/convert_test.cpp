@@ -134,14 +134,17 @@ TEST_F(Convert, ColoursReachWhatLiesDeeper) {
     SCOPED_TRACE(c.name);
     recipe(c.recipe);
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    EXPECT_THAT(colours, ElementsAre(testing::EndsWith("/1 red")));
+    // The component's node has the colour, or the assembly around it does.
+    std::vector<std::string> stored(colours.begin(), colours.end());
+    stored.insert(stored.end(), overrides.begin(), overrides.end());
+    EXPECT_THAT(stored, ElementsAre(testing::EndsWith("1 red")));
     EXPECT_THAT(triangles, testing::Contains(testing::ContainsRegex("43.*/2.* blue ")));
     EXPECT_THAT(triangles, testing::Each(testing::Not(testing::ContainsRegex("44.* (red|blue) "))));
   }
 }
 
-// The component or its triangles then have the colour of the outer assembly. No colour of the inner
-// one may cover it.
+// The inner assembly is then converted for this occurrence, so it can store the colour of the outer
+// one, but no colour of its own for the same component.
 TEST_F(Convert, TheOutermostColourIsSeenWithLevelsOfAttributes) {
   model("wedge.prt", kWedge);
   model("pair.asm",
@@ -153,10 +156,8 @@ TEST_F(Convert, TheOutermostColourIsSeenWithLevelsOfAttributes) {
     SCOPED_TRACE(mode);
     recipe("adapter/attrFlag/TARN_MODEL=16\nadapter/conversionMode=" + std::string(mode) + "\n");
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    std::vector<std::string> seen(colours.begin(), colours.end());
-    seen.insert(seen.end(), triangles.begin(), triangles.end());
-    EXPECT_THAT(seen, testing::Contains(testing::ContainsRegex("43.*/1.* red")));
-    EXPECT_THAT(overrides, ElementsAre(testing::EndsWith("2 blue")));
+    EXPECT_THAT(overrides, testing::UnorderedElementsAre("1 red", "2 blue"));
+    EXPECT_THAT(colours, testing::IsEmpty());
   }
 }
 
@@ -214,7 +215,8 @@ TEST_F(Convert, WarnsIfStatesDontReachSortedComponents) {
   EXPECT_THAT(messages_, HasSubstr(warning));
 }
 
-// The first wedge is written without ids of its faces, the second one needs them.
+// The first wedge is written without ids of its faces, so the assembly can't name the painted face.
+// The second wedge has the colours itself.
 TEST_F(Convert, APaintedFaceShowsOnAPaintedComponent) {
   model("wedge.prt", kWedge);
   model("sub.asm", R"({"components": [{"id": 8, "model": "wedge.prt", "colour": [0, 0, 1]}],
@@ -222,7 +224,9 @@ TEST_F(Convert, APaintedFaceShowsOnAPaintedComponent) {
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
                                       {"id": 41, "model": "sub.asm"}]})");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
-  EXPECT_THAT(overrides, testing::UnorderedElementsAre("8 blue", "8 red"));
+  EXPECT_THAT(overrides, testing::IsEmpty());
+  EXPECT_THAT(triangles,
+              ElementsAre(testing::StartsWith("40 none "), testing::StartsWith("41/8 red ")));
 }
 
 // Older files and scenes can't store the colour of a face with its assembly. There the colour of a

@@ -143,7 +143,7 @@ int dtarnFileConvertCompSubCurve(ZemCurve member, int, void* data) {
 void setLook(dtarnFile* job, ZemCurve curve) {
   dappAppearance*& current = job->file->context.appearance;
   if (job->file->context.bodyKind != DVF_BODY_DATUM) {
-    current = dtarnFileAddColour(job, job->model->appearance.get());
+    current = dtarnFileAddColour(job, dtarnModelLook(job->model).get());
     return;
   }
   ZemColor colour = {};

@@ -79,20 +79,6 @@ bool convertSurface(dtarnFile* job, ZemSurface surface) {
   return dtarnFileConvertFace(job, surface, item.id) == 0;
 }
 
-// Returns colour and texture of a face.
-dtarnItemAppearancePtr appearanceOf(dtarnFile* job, int32_t faceId) {
-  const dtarnModel* model = job->model;
-  for (const dtarnLookBelow& below : model->looksBelow) {
-    if (below.path.empty() && below.faceId == faceId) return below.look;
-  }
-  dtarnItemAppearancePtr appearance = dtarnComponentLook(model);
-  ZemModelitem item = {};
-  if (!appearance && ZemModelitemInit(model->model, faceId, ZEM_ITEM_SURFACE, &item) == 0) {
-    appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_PART, faceId, &item);
-  }
-  return appearance ? appearance : model->appearance;
-}
-
 // ---- The exact form
 
 // Creates the exact face: its surface and its boundaries. Returns null if one of them can't be
@@ -162,11 +148,6 @@ dglFace* convertExactForm(dtarnFile* job, ZemSurface surface, int32_t faceId) {
 
 }  // namespace
 
-dtarnItemAppearancePtr dtarnComponentLook(const dtarnModel* model) {
-  const bool isShared = model->mode != DTARN_MODE_FULL && model->mode != DTARN_MODE_INLINE;
-  return isShared ? nullptr : model->componentAppearance;
-}
-
 int dtarnModelConvertFaces(dtarnFile* job) {
   if (!(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting solid faces\n");
@@ -195,7 +176,7 @@ int dtarnFileConvertFace(dtarnFile* job, ZemSurface surface, int32_t faceId) {
              "dtarnFileConvertFace feature id %d face id %d\n", model->runningFeatureId, faceId);
 
   dtarnItemAppearancePtr appearance;
-  if (model->currentFeatureType != ZEM_FEAT_DATUM_PLANE) appearance = appearanceOf(job, faceId);
+  if (model->currentFeatureType != ZEM_FEAT_DATUM_PLANE) appearance = dtarnFaceLook(job, faceId);
   dglFace* face = convertExactForm(job, surface, faceId);
   const bool isOdd = face && hasOddLoop(face);
   const int result = dtarnFileTessellateFace(job, faceId, surface, face, appearance);

@@ -8,12 +8,6 @@
 
 struct dglFace;
 struct dtarnFile;
-struct dtarnModel;
-
-// Returns the appearance that an assembly gives to the whole component, which takes precedence over
-// those of its faces, cables and facets. Returns null if there is none. Also returns null if other
-// occurrences of the component share the geometry, because they would show the appearance, too.
-dtarnItemAppearancePtr dtarnComponentLook(const dtarnModel* model);
 
 // Converts one surface of a solid or of a quilt (a set of faces without a solid). The host calls
 // this function for each surface, with the job as `data`. Returns 0, so that the host continues,

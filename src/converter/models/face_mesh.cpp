@@ -45,7 +45,7 @@ bool tessellate(dtarnFile* job, int32_t faceId, ZemSurface surface,
   }
   input.setLimits(job);
   ZemSurfacetessellationinputStepsizeSet(input.handle, -1.0);
-  if (textured) dtarnSetTextureProjection(input.handle, textured->placement);
+  if (textured) dtarnSetTextureProjection(job, input.handle, *textured);
   ZemTessellation tessellation = nullptr;
   status = ZemSurfaceTessellationGet(surface, input.handle, &tessellation);
   if (status != 0) {

@@ -93,6 +93,12 @@ dtarnWinding findWinding(const dtarnMesh& mesh) {
   return DTARN_WINDING_KEEP;
 }
 
+// An assembly that gives a component a texture may have another unit than the current model, whose
+// faces get it. Returns the length of the assembly's unit in the model's.
+double unitOf(const dtarnFile* job, const dtarnItemAppearance& appearance) {
+  return appearance.unit / job->model->unitScale;
+}
+
 }  // namespace
 
 bool dtarnMesh::read(ZemTessellation tessellation, bool withParameters) {
@@ -103,17 +109,20 @@ bool dtarnMesh::read(ZemTessellation tessellation, bool withParameters) {
          normals.count >= vertices.count;
 }
 
-void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement) {
+void dtarnSetTextureProjection(const dtarnFile* job, ZemTessellationInput input,
+                               const dtarnItemAppearance& appearance) {
   // The host's number for each way of projecting a texture. The index is
   // `ZemTexturePlacement::projection`.
   constexpr int kProjections[] = {4, 1, 3, 2, 0};
   constexpr int kOther = 4;
+  const ZemTexturePlacement& placement = appearance.placement;
   const bool isKnown = placement.projection >= 0 && placement.projection <= 4;
   const double* p = placement.values;
+  const double unit = unitOf(job, appearance);
   // `p` contains the x, y and z axis, one after the other, and then the origin. The host expects
   // the x components of the three axes first, then their y and z components, and then the origin.
-  const double values[12] = {p[0], p[3], p[6], p[1], p[4],  p[7],
-                             p[2], p[5], p[8], p[9], p[10], p[11]};
+  const double values[12] = {p[0], p[3], p[6], p[1],        p[4],         p[7],
+                             p[2], p[5], p[8], unit * p[9], unit * p[10], unit * p[11]};
   ZemSurfacetessellationinputUvprojectionSet(
       input, isKnown ? kProjections[placement.projection] : kOther, values);
 }
@@ -156,8 +165,9 @@ std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
   if (ZemSurfpropsGetTextureMatrix(appearance.owner, type, appearance.id, 0, a) != 0) {
     dpgError(56224, 1, "Call to ZemSurfpropsGetTextureMatrix failed\n");
   }
+  const double unit = unitOf(job, appearance);
   for (int i = 0; i < mesh.vertices.count; i++) {
-    const double *uv = mesh.parameters.data[i], u = uv[0], v = uv[1];
+    const double *uv = mesh.parameters.data[i], u = uv[0] / unit, v = uv[1] / unit;
     places.push_back({static_cast<float>(u * a[0][0] + v * a[1][0] + a[2][0]),
                       static_cast<float>(u * a[0][1] + v * a[1][1] + a[2][1])});
     if (std::isfinite(places.back()[0]) && std::isfinite(places.back()[1])) continue;

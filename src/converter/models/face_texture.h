@@ -33,9 +33,10 @@ struct dtarnMesh {
 void dtarnFileAddMesh(dtarnFile* job, dglFace* face, const char* what, int32_t id, dtarnMesh* mesh,
                       const std::vector<std::array<float, 2>>& texture = {});
 
-// Tells the host how a texture is projected onto a face. The surface parameters of the mesh that
-// the host then computes are the coordinates in the texture.
-void dtarnSetTextureProjection(ZemTessellationInput input, const ZemTexturePlacement& placement);
+// Tells the host how a texture is projected onto a face of the current model. The surface
+// parameters of the mesh that the host then computes are the coordinates in the texture.
+void dtarnSetTextureProjection(const dtarnFile* job, ZemTessellationInput input,
+                               const dtarnItemAppearance& appearance);
 
 // Gets the triangles with which the host draws a textured face. Returns false if the recipe doesn't
 // want them, and after a warning if the host has none.

@@ -13,10 +13,10 @@
 #include <unordered_set>
 #include <vector>
 
-#include "converter/entry/appearance.h"
 #include "converter/entry/record_owner.h"
 #include "converter/models/annotation_record.h"
 #include "converter/models/edges.h"
+#include "converter/models/looks.h"
 #include "host/interface/zem.h"
 
 struct dpgHash;
@@ -57,13 +57,6 @@ struct dtarnLayer {
   const char* name;  // shared text (dpgStringShare)
   uint8_t flags;     // DTARN_LAYER_...
   dpgHash* items;    // owned; keys from dtarnLayerKey
-};
-
-// An appearance that an assembly gives to a component or a face further down in the product.
-struct dtarnLookBelow {
-  std::vector<int32_t> path;  // path to the component; empty for the model itself
-  int32_t faceId;             // -1 for the whole component
-  dtarnItemAppearancePtr look;
 };
 
 enum : int { DTARN_ITEM_ID_SIZE = 256 };
@@ -124,18 +117,11 @@ struct dtarnModel : dtarnRecordOwner {
 
   // The node of the structure file into which this model is converted.
   dvfAssembly* node = nullptr;
-  // The model's own appearance, if it isn't stored in the node.
-  dtarnItemAppearancePtr appearance;
-  // The appearance that the assembly around this component gives it.
-  dtarnItemAppearancePtr componentAppearance;
+  dtarnLooks looks;
   std::vector<dtarnLayer> layers;
   // Paths of components below this assembly that are hidden by a layer of this assembly or of one
   // above it.
   std::vector<std::vector<int32_t>> hiddenBelow;
-  // Appearances that this assembly or one above it gives to components and faces further down. The
-  // list is only used if the output format can't store these appearances in the assembly.
-  // Appearances from outer assemblies come first and take precedence.
-  std::vector<dtarnLookBelow> looksBelow;
 
   // Data about the part that is being converted. `itemIdBuffer` holds the id of an item as text. If
   // features have inserted the model into the converted one (inheritance features), the text begins

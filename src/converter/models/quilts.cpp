@@ -161,10 +161,7 @@ bool convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
   } else {
     dtarnFileLeaveFeature(job);
   }
-  // If the whole component or model has an appearance, that one is used, otherwise that of the
-  // facet set, an item that consists of triangles.
-  dtarnItemAppearancePtr appearance = dtarnComponentLook(model);
-  if (!appearance) appearance = model->appearance;
+  dtarnItemAppearancePtr appearance = dtarnFaceLook(job, set->id);
   if (!appearance) {
     const ZemModelitem item = {ZEM_ITEM_SURFACE, set->id, set->owner};
     appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_SURFACE, set->id, &item);

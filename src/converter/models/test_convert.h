@@ -135,6 +135,14 @@ class ConvertTest : public testing::Test {
     return count;
   }
 
+  static std::string colourName(const dappAppearance* appearance) {
+    if (!appearance) return "none";
+    const float* c = appearance->material->diffuse;
+    if (c[0] > 0.5f) return "red";
+    if (c[1] > 0.5f) return "green";
+    return c[2] > 0.5f ? "blue" : "black";
+  }
+
   // A job whose part is loaded but not yet converted.
   struct PartJob {
     explicit PartJob(const std::string& text = kWedge) {
@@ -191,14 +199,6 @@ class ConvertTest : public testing::Test {
     dvfWriters.olV6 = dvfWriters.olV7 = dvfWriters.olV7a = dvfWriters.olV7b = noteShape;
     dvfWriters.olV8 = noteShape;
     return true;
-  }
-
-  static std::string colourName(const dappAppearance* appearance) {
-    if (!appearance) return "none";
-    const float* c = appearance->material->diffuse;
-    if (c[0] > 0.5f) return "red";
-    if (c[1] > 0.5f) return "green";
-    return c[2] > 0.5f ? "blue" : "black";
   }
 
   static int noteShape(dvfFile*, dvfAssembly* node) {

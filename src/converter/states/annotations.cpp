@@ -268,14 +268,13 @@ void addAnnotation(dvfStateNode* entry, const Shown& annotation, bool asObject) 
   dvfStateNodeAddPmi(entry, pmi);
 }
 
-// Warns that a combined state may be incomplete. With one model in memory at a time, the host can't
-// name annotations and other items of the components, so it leaves them out of its lists.
+// Warns that a combined state may be incomplete. The host can't name annotations and other items of
+// models that it hasn't loaded, so it leaves them out of its lists.
 void warnOfMissingItems(const dtarnFile* job, const char* action, const char* name) {
-  if (job->model->mode != DTARN_MODE_MINIMUM || !dtarnModelIsAssembly(job->model)) return;
-  dpgWarning(1,
-             "Combined state [%s] may not %s in components, since conversionMode 2 keeps them out "
-             "of memory\n",
-             name, action);
+  if (!job->lacksModels) return;
+  dpgWarning(1, "Combined state [%s] may not %s in components that the host hasn't loaded%s\n",
+             name, action,
+             job->model->mode == DTARN_MODE_MINIMUM ? ": conversionMode 2 loads none" : "");
 }
 
 }  // namespace

@@ -10,9 +10,9 @@
 #include "converter/client/host_array.h"
 #include "converter/entry/annotation.h"
 #include "converter/entry/appearance.h"
-#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/names.h"
+#include "converter/models/looks.h"
 #include "converter/states/annotations.h"
 #include "converter/states/deferral.h"
 #include "converter/states/views.h"
@@ -222,21 +222,15 @@ bool isWanted(const ZemModelitem& look, const Looks& looks, dtarnStateRoad road)
           looks.unknown.count == 0 || looks.unknown.data[0] == 0);
 }
 
-void addLook(dtarnFile* job, dtarnNewState* made, const ZemAppliedItem& applied,
-             const ZemAppearanceProps& props) {
-  ZemAsmcomppath path = dtarnStatePath(job, applied.path.ids, applied.path.count);
-  std::string face;
-  if (applied.item.id != -1) {
-    if (applied.item.type != ZEM_ITEM_FEATURE || !dtarnIsComponent(&applied.item)) {
-      face = "A" + std::to_string(applied.item.id);
-    } else if (path.count == 0) {
-      path.ids[path.count++] = applied.item.id;
-    }
-  }
+void addLook(dtarnFile* job, dtarnNewState* made, const dtarnPaint& paint) {
+  const ZemAsmcomppath path =
+      dtarnStatePath(job, paint.path.data(), static_cast<int32_t>(paint.path.size()));
   if (!dtarnStateCheckPath(path, "Appearance state", made->state->name)) return;
   dvfAppearanceState* look = dvfAppearanceStateCreate();
-  look->appearance = dtarnPropsAppearanceAdd(job, &props);
-  if (!face.empty()) dvfAppearanceStateSetFaces(look, face.c_str());
+  look->appearance = dtarnPropsAppearanceAdd(job, &paint.look->props);
+  if (paint.faceId != -1) {
+    dvfAppearanceStateSetFaces(look, ("A" + std::to_string(paint.faceId)).c_str());
+  }
   dvfStateNodeAddAppearance(dtarnStateEntry(made->root, path), look);
 }
 
@@ -257,10 +251,13 @@ void dtarnCombStateConvertLook(dtarnFile* job, dtarnStateRoad road, const ZemMod
                                            &looks.placements, &looks.unknown.data);
     if (status == 0 && !looks.measure()) status = ZEM_TK_GENERAL_ERROR;
     if (status == 0 && isWanted(look, looks, road)) {
-      const int count = std::min(looks.items.count, looks.props.count);
-      for (int i = 0; i < count; i++) {
-        addLook(job, &made, looks.items.data[i], looks.props.data[i]);
-      }
+      std::vector<dtarnPaint> paints = dtarnReadPaints(
+          job, looks.items.data, looks.props.data, std::min(looks.items.count, looks.props.count));
+      // Of the appearances that fit an item, viewers show the last one.
+      std::stable_sort(paints.begin(), paints.end(), [](const dtarnPaint& a, const dtarnPaint& b) {
+        return dtarnPaintCovers(b, a);
+      });
+      for (const dtarnPaint& paint : paints) addLook(job, &made, paint);
     } else if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
       warn("ZemApprnstateDataPropsGet failed to get data for");
     }

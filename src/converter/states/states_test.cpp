@@ -606,16 +606,23 @@ TEST_F(States, MayLackItemsOfComponentsThatArentInMemory) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
   model("pair.asm", kPair);
-  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+  const struct {
+    const char* isLoaded;
+    const char* mode;
+    bool lacksItems;
+  } cases[] = {{"true", "1", false}, {"true", "2", true}, {"false", "1", true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.isLoaded) + " " + c.mode);
+    model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm", "loaded": )" +
+                         std::string(c.isLoaded) + R"(}],
     "layerstates": [{"id": 1, "name": "WORK", "hidden": ["41/7"]}],
     "combined": [{"id": 1, "name": "BARE", "layerstate": "WORK"},
                  {"id": 2, "name": "MARKED", "annotations": {"41/7 note 5": true}},
                  {"id": 3, "name": "PLAIN"}]})");
-  for (const bool isMinimum : {false, true}) {
-    settings(isMinimum ? "adapter/conversionMode=2\n" : "adapter/conversionMode=1\n");
+    settings("adapter/conversionMode=" + std::string(c.mode) + "\n");
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    EXPECT_EQ(messages_.find("[BARE] may not hide items") != std::string::npos, isMinimum);
-    EXPECT_EQ(messages_.find("[MARKED] may not show ann") != std::string::npos, isMinimum);
+    EXPECT_EQ(messages_.find("[BARE] may not hide items") != std::string::npos, c.lacksItems);
+    EXPECT_EQ(messages_.find("[MARKED] may not show ann") != std::string::npos, c.lacksItems);
     EXPECT_EQ(messages_.find("[PLAIN] may not"), std::string::npos) << messages_;
   }
 }

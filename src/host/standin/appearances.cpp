@@ -27,16 +27,17 @@ const Appearance* findAppearance(const ZemModelitem* item) {
   Model* model = modelOf(item->owner);
   const Appearances& appearances = model->record<Appearances>();
   if (item->type == ZEM_ITEM_SURFACE) return lookUp(appearances.faces, item->id);
-  if (model->findFeature(item->id)) {
-    const Appearance* own = lookUp(appearances.components, item->id);
-    return own ? own : lookUp(model->record<Overrides>().components, item->id);
-  }
+  if (model->findFeature(item->id)) return appearanceOfComponent(model, item->id);
   return appearances.model ? &*appearances.model : nullptr;
 }
 
 const Texture* findTexture(const ZemModelitem* item) {
   const Appearance* appearance = findAppearance(item);
   return appearance && appearance->texture ? &*appearance->texture : nullptr;
+}
+
+bool isOwnComponent(const Reference& item) {
+  return item.type == ZEM_ITEM_COMPONENT_PATH && item.path.size() == 1;
 }
 
 Texture readTexture(JsonObject& json) {
@@ -62,6 +63,11 @@ Texture readTexture(JsonObject& json) {
 }
 
 }  // namespace
+
+const Appearance* host::appearanceOfComponent(Model* assembly, int componentId) {
+  const Appearance* own = lookUp(assembly->record<Appearances>().components, componentId);
+  return own ? own : lookUp(assembly->record<Overrides>().components, componentId);
+}
 
 ZemAppearanceProps host::appearanceOf(const Color& color) {
   ZemAppearanceProps properties = {};
@@ -125,8 +131,12 @@ std::vector<Override> host::readOverrides(JsonObject& json, const Model& model) 
   json.forEach("overrides", [&](JsonObject& item) {
     const auto appearance = readAppearance(item);
     if (!appearance) item.fail("appearance", "is missing");
-    overrides.push_back(
-        {readReference(item.get<std::string>("on"), item, "on", model), appearance->properties});
+    Reference on = readReference(item.get<std::string>("on"), item, "on", model);
+    // The plug-in can only ask for the textures of an assembly's own components.
+    if (appearance->texture && !isOwnComponent(on)) {
+      item.fail("on", "must be a component of this assembly to get a texture");
+    }
+    overrides.push_back({std::move(on), *appearance});
   });
   return overrides;
 }
@@ -142,7 +152,7 @@ void host::addOverrides(const std::vector<Override>& overrides, Model* model,
     if (on.type == ZEM_ITEM_COMPONENT_PATH) item.type = ZEM_ITEM_FEATURE;
     if (Model* owner = modelAt(model, on.path)) item.owner = handleOf(owner);
     items->push_back({item, {}, pathOf(model, on.path)});
-    properties->push_back(appearance);
+    properties->push_back(appearance.properties);
   }
 }
 
@@ -152,8 +162,7 @@ void host::readAppearances(JsonObject& json, Model* model) {
   Overrides& overrides = model->record<Overrides>();
   overrides.list = readOverrides(json, *model);
   for (const auto& [on, appearance] : overrides.list) {
-    if (on.type != ZEM_ITEM_COMPONENT_PATH || on.path.size() != 1) continue;
-    overrides.components.emplace(on.path[0], Appearance{appearance, std::nullopt});
+    if (isOwnComponent(on)) overrides.components.emplace(on.path[0], appearance);
   }
   json.forEach("components",
                [&](JsonObject& item) { readAppearanceOf(item, &appearances.components); });

@@ -13,6 +13,7 @@
 namespace host {
 
 struct Face;
+struct Model;
 
 using Color = std::array<double, 3>;
 
@@ -43,6 +44,9 @@ std::optional<Appearance> readAppearance(JsonObject& json);
 void readAppearanceOf(JsonObject& json, std::unordered_map<int, Appearance>* appearances);
 
 ZemAppearanceProps appearanceOf(const Color& color);
+
+// Returns the appearance that an assembly gives to one of its components, or null.
+const Appearance* appearanceOfComponent(Model* assembly, int componentId);
 
 // Returns the texture of the face, or that of its model when the face has no appearance of its own.
 // Returns null when there is no texture.

@@ -9,7 +9,7 @@
 #include "host/standin/geometry/placement.h"
 #include "host/standin/layers.h"
 #include "host/standin/serve.h"
-#include "platform/plat/path.h"
+#include "host/standin/session.h"
 #include "platform/plat/text.h"
 
 using namespace host;
@@ -70,8 +70,7 @@ const Model* savedModelOf(const Model& assembly, const Component& component) {
   const auto [entry, isNew] = models.try_emplace(&component);
   if (!isNew) return entry->second.get();
   try {
-    const std::string file = plat::ExistingVersion(assembly.directory + component.file);
-    if (!file.empty()) entry->second = readModel(file, component.changes);
+    entry->second = readShown(assembly, component);
   } catch (const std::exception& e) { fprintf(stderr, "host: %s\n", e.what()); }
   return entry->second.get();
 }

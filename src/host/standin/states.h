@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "host/interface/zem.h"
+#include "host/standin/appearances.h"
 #include "host/standin/model.h"
 #include "host/standin/reference.h"
 
@@ -112,7 +113,7 @@ struct Section : State {
 // below it.
 struct Override {
   Reference on;
-  ZemAppearanceProps appearance;
+  Appearance appearance;
 };
 
 struct Look : State {

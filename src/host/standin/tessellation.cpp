@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <span>
 #include <utility>
 
 #include "host/standin/appearances.h"
@@ -11,6 +12,7 @@
 #include "host/standin/mesh.h"
 #include "host/standin/serve.h"
 #include "host/standin/states.h"
+#include "host/standin/units.h"
 
 using namespace host;
 
@@ -70,8 +72,8 @@ Matrix frameOf(const ZemTexturePlacement& placement) {
 
 // Returns the model in the current window or, with `componentIds`, the model of the component to
 // which this path of feature ids leads. Returns null when there is no such model. If an assembly
-// gives the component a texture, sets `texture`.
-Model* findShown(const int* componentIds, const Texture** texture) {
+// gives the component a texture, sets `texture`, whose place is then in the model's unit.
+Model* findShown(const int* componentIds, std::optional<Texture>* texture) {
   int window;
   ZemMdl model;
   if (serve::ZemWindowCurrentGet(&window) != 0 || serve::ZemWindowMdlGet(window, &model) != 0) {
@@ -85,9 +87,12 @@ Model* findShown(const int* componentIds, const Texture** texture) {
   }
   for (int i = 0; componentIds && i < path.count && !*texture; i++) {
     Model* assembly = modelAt(modelOf(path.owner), {path.ids, path.ids + i});
-    const auto& looks = assembly->record<Appearances>().components;
-    const auto look = looks.find(path.ids[i]);
-    if (look != looks.end() && look->second.texture) *texture = &*look->second.texture;
+    const Appearance* look = appearanceOfComponent(assembly, path.ids[i]);
+    if (!look || !look->texture) continue;
+    *texture = look->texture;
+    for (double& place : std::span((*texture)->placement.values).last(3)) {
+      place *= unitIn(modelOf(model), assembly);
+    }
   }
   return modelOf(model);
 }
@@ -186,7 +191,7 @@ int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfa
                                        ZemTessellation** tessellations, ZemImage** images,
                                        void** unknown, ZemTexturePlacement** placements) {
   constexpr Fineness kOnScreen = {.angle = kPi / 18};  // 10 degrees: circles look round
-  const Texture* ofComponent = nullptr;
+  std::optional<Texture> ofComponent;
   Model* model = findShown(componentIds, &ofComponent);
   if (!model) return ZEM_TK_E_NOT_FOUND;
   std::vector<int> ids;
@@ -194,7 +199,7 @@ int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfa
   std::vector<ZemImage> pictures;
   std::vector<ZemTexturePlacement> found;
   for (const Face& face : model->faces) {
-    const Texture* texture = ofComponent ? ofComponent : textureOf(face);
+    const Texture* texture = ofComponent ? &*ofComponent : textureOf(face);
     if (!texture) continue;
     auto* made = new Tessellation{meshOf(face, kOnScreen), {}};
     made->isClockwise = beginsClockwise(*made->mesh);

@@ -24,7 +24,6 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/assembly/key_frames.h"
-#include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/shapes/attribute_group.h"
@@ -234,7 +233,6 @@ bool Scene::putBody(const Component& c, Pass pass) {
     return !file_->rootDefinition || putNode(file_->rootDefinition, ROOT, c.id);
   }
   for (const auto& children : writers::childListsOf(node, c.definition)) {
-    findLooks(children.front()->parent);
     for (const dvfAssembly* child : children) {
       if (!putNode(child, pass, c.id)) return false;
     }
@@ -243,55 +241,6 @@ bool Scene::putBody(const Component& c, Pass pass) {
 }
 
 // ---- The contents of a component
-
-// Collects the colours that an assembly assigns to its components. In a scene file, a colour is
-// written with the component itself.
-//
-// The colour would cover single faces that this assembly, or one around it, has painted. If the
-// component's shape isn't shared, everything in the component has its final colour in the
-// triangles, so no colour is written for the component or for what lies below it.
-void Scene::findLooks(const dvfAssembly* assembly) {
-  if (!assembly) return;
-  if (hasColouredTriangles_.contains(assembly)) {
-    for (const dvfAssembly* child = assembly->firstChild; child; child = child->nextSibling) {
-      hasColouredTriangles_.insert(child);
-    }
-    return;
-  }
-  std::unordered_map<std::string_view, const dappAppearance*> looks;
-  // For each component, the paths that lead from there to the parts with painted faces.
-  std::unordered_map<std::string_view, std::vector<std::string_view>> painted;
-  const auto notePainted = [&painted](std::string_view path) {
-    const size_t end = path.find(':');
-    std::vector<std::string_view>& below = painted[path.substr(0, end)];
-    if (end != path.npos) below.push_back(path.substr(end + 1));
-  };
-  const dvfComponentOverride* first = dvfAssemblyDetailsGet(assembly).componentOverrides;
-  for (const dvfComponentOverride* o = first; o; o = o->next) {
-    if (!o->path) continue;
-    if (o->faceIds.count == 0) {
-      looks[o->path] = o->appearance;
-    } else {
-      notePainted(o->path);
-    }
-  }
-  if (const auto above = painted_.find(assembly); above != painted_.end()) {
-    for (const std::string_view path : above->second) notePainted(path);
-  }
-  if (looks.empty() && painted.empty()) return;
-  for (const dvfAssembly* child = assembly->firstChild; child; child = child->nextSibling) {
-    const char* id = dpgEmptyIfNull(child->id);
-    const auto look = looks.find(id);
-    const auto below = painted.find(id);
-    if (below == painted.end() || child->instanceOf) {
-      if (look != looks.end()) looks_[child] = look->second;
-    } else if (look != looks.end()) {
-      hasColouredTriangles_.insert(child);
-    } else {
-      painted_[child] = std::move(below->second);
-    }
-  }
-}
 
 void Scene::putPlacement(const Component& c) {
   const double* own = writers::placementOf(c.node, c.definition);
@@ -339,9 +288,7 @@ void Scene::putVisual(const Component& c) {
     return c.node->*field || !c.definition ? c.node->*field : c.definition->*field;
   };
   const char* shape = first(&dvfAssembly::shapeFileName);
-  const auto look = looks_.find(c.node);
-  const dappAppearance* appearance =
-      !c.node->appearance && look != looks_.end() ? look->second : first(&dvfAssembly::appearance);
+  const dappAppearance* appearance = first(&dvfAssembly::appearance);
   const bool hidden = c.node->relation == DVF_RELATION_SUBSTITUTE ||
                       (c.node->displayFlags & DVF_HIDE_SELF) ||
                       (c.definition && (c.definition->displayFlags & DVF_HIDE_SELF));

@@ -80,7 +80,6 @@ class Scene {
   Id makeId(const Component& component, const Id& prefix);
   void putComponentHead(const Component& component);
   bool putBody(const Component& component, Pass pass);
-  void findLooks(const dvfAssembly* assembly);
   void putPlacement(const Component& component);
   void putVisual(const Component& component);
   void putUserData(const dvfAssembly* node);
@@ -109,11 +108,6 @@ class Scene {
   std::string text_;
   size_t indent_ = 0;
   Names ids_;
-  // The colours that assemblies assign to their components, collected by findLooks.
-  std::unordered_map<const dvfAssembly*, const dappAppearance*> looks_;
-  // The paths from a component to the parts in which an assembly around it has painted faces.
-  std::unordered_map<const dvfAssembly*, std::vector<std::string_view>> painted_;
-  std::unordered_set<const dvfAssembly*> hasColouredTriangles_;
   // The names by which the scene refers to libraries (groups of part definitions) and to the
   // definitions in them. Each name is unique.
   std::unordered_map<const dvfAssembly*, std::string> names_;

@@ -7,7 +7,6 @@
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/assembly/key_frames.h"
-#include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "writers/test_product.h"
@@ -39,7 +38,7 @@ TEST_F(Vdi, ComponentsReferToLibraries) {
   dvfAssemblySetId(placed[1], "41");
   placed[1]->transform[0] = -1;  // a mirror
   placed[1]->transform[13] = 0.25;
-  dvfAssemblyAddComponentAppearance(file->rootDefinition, bolt->appearance, 0, "41", nullptr);
+  placed[0]->appearance = placed[1]->appearance = bolt->appearance;
   const std::string text = write();
   EXPECT_EQ(text, R"(UseLibrary (File="frame"; Type=MaterialsFile ){
 }

@@ -83,7 +83,7 @@ class Gatherer {
       const size_t length = colours_.enter(child);
       piece.look = colours_.find();
       if (!piece.look.whole) {
-        piece.look.whole = child->appearance ? child->appearance : place.look.whole;
+        piece.look.whole = place.look.whole ? place.look.whole : child->appearance;
       }
       dmdMatrixMultiply(piece.placement.data(), child->transform, place.placement.data());
       if (piece.owner->shape || wasWritten(piece.owner)) pieces.push_back(piece);

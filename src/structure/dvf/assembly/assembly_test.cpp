@@ -121,6 +121,7 @@ TEST(dvfAssembly, OverridesOfOneLookAreGatheredAndAWholeComponentNeedsNoFaces) {
   EXPECT_NE(dvfAssemblyAddComponentAppearance(node, red, 0, "7", "A1"), faces);
   EXPECT_EQ(dvfAssemblyAddComponentAppearance(node, red, 0, "5", nullptr), faces);
   EXPECT_EQ(faces->faceIds.count, 0) << "the whole component is red now";
+  EXPECT_EQ(dvfAssemblyDetailsGet(node).componentOverrides, faces) << "covers no blue face";
   EXPECT_EQ(dvfAssemblyAddComponentAppearance(node, red, 0, "5", "A9"), faces);
   EXPECT_EQ(faces->faceIds.count, 0);
 }

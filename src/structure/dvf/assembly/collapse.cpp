@@ -41,8 +41,8 @@ struct PlacedPiece {
 class ProductGatherer {
  public:
   // Collects the shapes of a node and of everything below it. `matrix` transforms the node's own
-  // coordinates to those of the product. `appearance` is the appearance of the nearest node above
-  // that has one. It is used for nodes that have none and to which no assembly gives colours.
+  // coordinates to those of the product. `appearance` is the appearance of the outermost node
+  // above that has one, which covers everything in it. It is null if there is none.
   void add(dvfAssembly* node, const std::array<double, 16>& matrix, dappAppearance* appearance) {
     const dvfAssembly* definition = node->instanceOf;
     if (definition && (definition->flags & DVF_ASSEMBLY_LIBRARY) && !definition->firstChild) {
@@ -50,7 +50,7 @@ class ProductGatherer {
       return;
     }
     if (known_.insert(node).second) nodes.push_back(node);
-    if (node->appearance) appearance = node->appearance;
+    if (!appearance) appearance = node->appearance;
     const bool paints = colours_.open(node);
     if (node->shape || node->shapeFileName) {
       pieces.push_back({node, matrix, colours_.find()});

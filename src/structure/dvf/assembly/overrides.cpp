@@ -39,6 +39,16 @@ dvfComponentOverride* findOverride(dvfAssemblyDetails* details, dappAppearance* 
   return found->second;
 }
 
+// Viewers apply the overrides in their order, and the last one wins. So one that now covers a whole
+// component must come before those of single faces that were added earlier.
+void moveToFront(dvfAssemblyDetails* details, dvfComponentOverride* moved) {
+  dvfComponentOverride** link = &details->componentOverrides;
+  while (*link != moved) link = &(*link)->next;
+  *link = moved->next;
+  moved->next = details->componentOverrides;
+  details->componentOverrides = moved;
+}
+
 template <class T>
 void freeOverrides(T* first) {
   while (first) {
@@ -98,7 +108,10 @@ dvfComponentOverride* dvfAssemblyAddComponentAppearance(dvfAssembly* node,
     // `match` gives the appearance to a component or to some of its faces. If it lists no faces,
     // the whole component has the appearance already, so there is nothing to add.
     if (match->faceIds.count == 0) return match;
-    if (!faceId) dvfStringArrayFree(&match->faceIds);
+    if (!faceId) {
+      dvfStringArrayFree(&match->faceIds);
+      moveToFront(details, match);
+    }
   } else {
     match = static_cast<dvfComponentOverride*>(dpgCalloc(1, sizeof(dvfComponentOverride)));
     match->appearance = appearance;

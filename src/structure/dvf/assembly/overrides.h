@@ -39,8 +39,8 @@ struct dvfFaceOverride {
 // These functions give an appearance to a face of the node or, with `path`, of the component at
 // this path below the node. A null `path` stands for the node itself, a null `faceId` for all
 // faces. If `mode` is 1, the appearance also applies to components further down, otherwise it
-// doesn't. The functions return the record that holds the appearance and its faces, or null if
-// `appearance` is null.
+// doesn't. If two appearances fit, the one that was added first is shown. Returns the record that
+// holds the appearance and its faces, or null if `appearance` is null.
 dvfComponentOverride* dvfAssemblyAddComponentAppearance(dvfAssembly* node,
                                                         dappAppearance* appearance, int32_t mode,
                                                         const char* path, const char* faceId);

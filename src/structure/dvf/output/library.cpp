@@ -93,6 +93,19 @@ std::string dvfDefinitionName(const dvfAssembly* definition) {
   return dpgOwned<char>(dvfSourceDisplayName(definition->source)).get();
 }
 
+dvfAssembly* dvfAssemblyReferenceVariant(dvfFile* file, dvfAssembly* node, dvfAssembly* variant) {
+  if (!variant) {
+    dvfAssembly* library = dvfAssemblyCreate();
+    dvfAssemblySetName(library, (std::string("lib_") + node->name).c_str());
+    dvfFileLibraryPush(file, library);
+    variant = dvfAssemblyCreate();
+    dvfAssemblyAddChild(library, variant);
+  }
+  node->instanceOf = variant;  // without counting it: see refCount
+  dvfAssemblyKeepForMerge(node);
+  return variant;
+}
+
 dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path) {
   while (path && *path) {
     const std::string name(path, strcspn(path, "/"));

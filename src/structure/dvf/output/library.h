@@ -26,6 +26,11 @@ std::string dvfLibraryName(const dvfSource* model);
 // file.
 std::string dvfDefinitionName(const dvfAssembly* definition);
 
+// Makes `node` an instance of `variant` and returns that. A variant is a definition for some
+// occurrences of a model, which differ from all others, so dvfAssemblyReferenceLibrary never finds
+// it. If `variant` is null, creates it.
+dvfAssembly* dvfAssemblyReferenceVariant(dvfFile* file, dvfAssembly* node, dvfAssembly* variant);
+
 // Returns the node at the end of a path such as "a/b/c", which leads from `node` to its child "a"
 // and so on. Missing nodes are created.
 dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path);

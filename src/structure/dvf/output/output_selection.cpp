@@ -282,9 +282,12 @@ bool dvfFileHidesLayers(const dvfFile* file) {
                       });
 }
 
-bool dvfFileIsForOtherViewers(const dvfFile* file) {
-  return dvfGetSwitch(file->recipe, "outputMockup") > 0 ||
-         dvfGetSwitch(file->recipe, "outputQAVConnect") > 0;
+dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
+  const bool hasScene = dvfGetSwitch(file->recipe, "outputMockup") > 0;
+  const bool hasListing = dvfGetSwitch(file->recipe, "outputQAVConnect") > 0;
+  const bool isForViewer = !hasScene && !hasListing;
+  return {isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3A, !hasListing,
+          isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3B};
 }
 
 bool dvfFileIsKStelOutput(const dregNode* adapter) {

@@ -53,9 +53,14 @@ const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 // assembly listings (_ps) and drawings of shapes.
 bool dvfFileHidesLayers(const dvfFile* file);
 
-// Returns true if the job writes a scene or a listing, perhaps beside the viewer's own files. In
-// these, an assembly can't store appearances for what lies deeper than its components.
-bool dvfFileIsForOtherViewers(const dvfFile* file);
+// What all structure files that the job writes can store about colours. What they can't store must
+// be in the triangles.
+struct dvfColourStorage {
+  bool ofPaths;       // colours that an assembly gives to anything below it, also to single faces
+  bool ofComponents;  // a component's colour, which covers everything in the component
+  bool ofAssemblies;  // an assembly's colour for everything below it that has none
+};
+dvfColourStorage dvfFileColourStorage(const dvfFile* file);
 
 // Returns true if the recipe asks for the current format of the viewer and for author states (saved
 // presentations of the model). `adapter` is the section "adapter" of the recipe.
