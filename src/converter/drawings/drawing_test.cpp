@@ -130,6 +130,7 @@ TEST_F(Drawings, ArePlottedIntoOneFile) {
     ASSERT_THAT(fileNames(), ElementsAre("plan.plt"));
     std::string plot;
     const std::string text = files()["plan.plt"];
+    EXPECT_THAT(text, HasSubstr("PU6321,1782;PD10479,1782;")) << "the lower edge of the wedge";
     for (size_t at = 0, end; (end = text.find("PG;", at)) != std::string::npos; at = end + 3) {
       const std::string sheet = text.substr(at, end - at);
       EXPECT_THAT(sheet, StartsWith("IN;"));

@@ -30,7 +30,8 @@ double host::sheetUnit(int unit) {
   }
 }
 
-std::string host::pdfOf(const Drawing& drawing, const std::string& comment) {
+std::string host::pdfOf(Model* model, const std::string& comment) {
+  const Drawing& drawing = model->record<Drawing>();
   constexpr int kFirstPage = 4;  // objects: catalogue, pages, font, then a page and its content
   constexpr double kPoint = 25.4 / 72;
   std::string text = "%PDF-1.4\n" + comment, pages;
@@ -48,7 +49,16 @@ std::string host::pdfOf(const Drawing& drawing, const std::string& comment) {
   add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
   for (const Sheet& sheet : drawing.sheets) {
     const double unit = sheetUnit(sheet.unit) / kPoint;
-    const std::string content = "BT /F 24 Tf 30 30 Td (" + sheet.name + ") Tj ET";
+    std::string content = "BT /F 24 Tf 30 30 Td (" + sheet.name + ") Tj ET";
+    content += "\n0.0708661 0 0 0.0708661 0 0 cm 10 w";  // 40 units are a millimetre from here on
+    for (const SheetLine& line : linesOn(sheet, *model)) {
+      const char* command = " m";
+      for (const auto& [x, y] : line) {
+        content += "\n" + std::to_string(x) + " " + std::to_string(y) + command;
+        command = " l";
+      }
+      content += " S";
+    }
     add("<< /Type /Page /Parent 2 0 R /Resources << /Font << /F 3 0 R >> >> /MediaBox [0 0 " +
         std::to_string(sheet.width * unit) + " " + std::to_string(sheet.height * unit) +
         "] /Contents " + std::to_string(places.size() + 2) + " 0 R >>");
@@ -118,7 +128,7 @@ int ZemDrawingCurrentSheetSet(ZemMdl model, int number) {
   return ZEM_TK_NO_ERROR;
 }
 
-// Accepts any scale above 0, but doesn't store it, since this program never draws the models.
+// Accepts any scale above 0, but doesn't store it, since the models always fill their sheet.
 int ZemDrawingScaleSet(ZemMdl, ZemMdl, double scale) {
   return scale > 0 ? ZEM_TK_NO_ERROR : ZEM_TK_BAD_INPUTS;
 }

@@ -2,6 +2,7 @@
 // it shows are its components.
 #pragma once
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -27,8 +28,17 @@ struct Drawing {
 // Returns how many millimetres a unit (ZEM_SHEET_...) has; 0 for an unknown unit.
 double sheetUnit(int unit);
 
-// Returns a PDF file with one page for each sheet, which shows the sheet's name. `comment` holds
-// lines that begin with "%" and is put at the head of the file.
-std::string pdfOf(const Drawing& drawing, const std::string& comment);
+// A line through two or more points on a sheet. 40 units are a millimetre, as on a plotter; the
+// lower left corner of the sheet is (0, 0).
+using SheetLine = std::vector<std::array<int, 2>>;
+
+// Returns the lines that a sheet of the drawing shows: the edges of the drawing's models, seen
+// straight from the front. The models stand side by side, each as large as its part of the sheet
+// allows. Hidden edges are shown, too.
+std::vector<SheetLine> linesOn(const Sheet& sheet, const Model& drawing);
+
+// Returns a PDF file with one page for each sheet. `comment` holds lines that begin with "%" and is
+// put at the head of the file.
+std::string pdfOf(Model* model, const std::string& comment);
 
 }  // namespace host

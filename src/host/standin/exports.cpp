@@ -227,8 +227,7 @@ int ZemPDFExport(ZemMdl model, const char16_t* path, ZemPDFoptions options) {
     comment += std::string("% ") + kind + " " + std::to_string(property) + " = " +
                std::to_string(value) + "\n";
   }
-  return write(model, plat::ToUtf8(path), ".pdf",
-               pdfOf(modelOf(model)->record<Drawing>(), comment));
+  return write(model, plat::ToUtf8(path), ".pdf", pdfOf(modelOf(model), comment));
 }
 
 }  // namespace serve

@@ -1,4 +1,4 @@
-// Plots of drawings in the language HPGL. They show the frame and the name of each sheet.
+// Plots of drawings in the language HPGL. They show each sheet with its frame and its name.
 
 #include <algorithm>
 
@@ -15,15 +15,25 @@ namespace {
 std::vector<std::string> plotters;  // names of the plotters that have a configuration file
 
 // Returns the plot of a sheet as HPGL text, in which 40 units are a millimetre.
-std::string plotOf(const Sheet& sheet, const ZemPrintPrinterOptions& printer) {
+std::string plotOf(const Sheet& sheet, const Model& drawing,
+                   const ZemPrintPrinterOptions& printer) {
   const double unit = 40 * sheetUnit(sheet.unit);
   const std::string right = std::to_string(static_cast<int>(sheet.width * unit));
   const std::string top = std::to_string(static_cast<int>(sheet.height * unit));
   char paper[80];
   snprintf(paper, sizeof paper, "CO\"paper %d %g %g\";", printer.paperSize, printer.paperWidth,
            printer.paperHeight);
+  std::string lines;
+  for (const SheetLine& line : linesOn(sheet, drawing)) {
+    const char* command = "PU";
+    for (const auto& [x, y] : line) {
+      lines += command + std::to_string(x) + "," + std::to_string(y) + ";";
+      command = "PD";
+    }
+  }
   return std::string("IN;") + (sheet.isPortrait ? "RO90;" : "") + paper + "SP1;PU0,0;PD" + right +
-         ",0," + right + "," + top + ",0," + top + ",0,0;PU400,400;LB" + sheet.name + "\x03;PG;";
+         ",0," + right + "," + top + ",0," + top + ",0,0;" + lines + "PU400,400;LB" + sheet.name +
+         "\x03;PG;";
 }
 
 }  // namespace
@@ -64,15 +74,14 @@ int ZemPrintExecute(int window, const ZemPrintPrinterOptions* printer,
                     const ZemPrintMdlOptions* content, const ZemPrintPlacementOptions*) {
   ZemMdl model = nullptr;
   if (int status = ZemWindowMdlGet(window, &model)) return status;
-  const Drawing& drawing = modelOf(model)->record<Drawing>();
   if (printer->penTable[0]) {
     ZemConfigoptSet(u"PLOT_PEN_FILE", plat::ToUtf16(printer->penTable).c_str());
   }
   std::string plots;
   for (int number = content->firstSheet; number <= content->lastSheet; number++) {
-    const Sheet* sheet = drawing.find(number);
+    const Sheet* sheet = modelOf(model)->record<Drawing>().find(number);
     if (!sheet) return ZEM_TK_BAD_INPUTS;
-    plots += plotOf(*sheet, *printer);
+    plots += plotOf(*sheet, *modelOf(model), *printer);
   }
   return writeFile(session.directory + plat::ToUtf8(printer->fileName), plots);
 }
