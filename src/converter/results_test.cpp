@@ -354,6 +354,64 @@ TEST_F(Results, StatesShowPartsOfUnloadedAssembliesInTheirRepresentations) {
   EXPECT_THAT(written().at("top.ksa"), HasSubstr("alternate_shape_source=\"9\""));
 }
 
+// In CAD a drawing is usually called like the assembly that it shows.
+TEST_F(Results, ADrawingAndItsAssemblyLeaveEachOtherAlone) {
+  folder_.write("models/frame.drw", R"({"models": ["frame.asm"],
+      "sheets": [{"name": "VIEWS", "size": 99, "width": 420, "height": 297}]})");
+  folder_.write("models/frame_2.drw", folder_.read("models/frame.drw"));
+  const struct {
+    const char* options;
+    std::vector<const char*> models;
+    std::vector<std::string> results;  // in the order of `models`
+  } cases[] = {
+      {"-Dradapter/outputDrawing 1",
+       {"frame.asm", "frame.drw", "frame_2.drw"},
+       {"frame.kss", "frame_2.kss", "frame_2_2.kss"}},
+      {"-Dradapter/convDrawingModels 1",
+       {"frame.drw", "frame.asm", "frame_2.drw"},
+       {"frame.kss", "frame_2.kss", "frame_2_2.kss"}},
+      {"-Dradapter/convDrawingModels 1 -Dradapter/outputLink 1",
+       {"frame.asm", "frame.drw"},
+       {"frame.kss", "frame_2.kss"}},
+      {"-Dradapter/convDrawingModels 1 -Dradapter/outputKsz 1",
+       {"frame.drw", "frame.asm"},
+       {"frame.ksz", "frame_2.ksz"}},
+      {"-Dradapter/convDrawingModels 1 -Dradapter/outPathAddOutName 1",
+       {"frame.asm", "frame.drw"},
+       {"frame/frame.kss", "frame_2/frame_2.kss"}},
+      {"-Dradapter/convDrawingModels 1 -Dradapter/outputKStel 0 -Dradapter/outputMockup 700",
+       {"frame.asm", "frame.drw"},
+       {"frame.vdi", "frame_2.vdi"}},
+      {"-Dradapter/outputDrawing 1 -Dradapter/outputKStel 700",
+       {"frame.drw", "frame.asm"},
+       {"frame.ed", "frame_2.ed"}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.options);
+    fs::remove_all(folder_.path + "out");
+    Files before;
+    // Each model keeps its names when it is converted again.
+    for (const bool isAgain : {false, true}) {
+      for (size_t i = 0; i < c.models.size(); i++) {
+        ASSERT_EQ(run(c.models[i], c.options), 0) << log_;
+        EXPECT_THAT(log_, HasSubstr("out/" + c.results[i] + "\n"));
+        EXPECT_THAT(log_, testing::Not(HasSubstr("replaces")));
+        const Files after = written();
+        if (isAgain) {
+          EXPECT_EQ(after.size(), before.size());
+        } else {
+          EXPECT_THAT(after, testing::IsSupersetOf(before));
+        }
+        before = after;
+      }
+    }
+  }
+
+  // A name that somebody has chosen is used as it is.
+  ASSERT_EQ(run("frame.drw", "-Dradapter/outputDrawing 1 -oframe"), 0) << log_;
+  EXPECT_THAT(log_, HasSubstr("out/frame.kss\n"));
+}
+
 TEST_F(Results, StructureFilesOfOneJobNeverShareAName) {
   writePart("frame.prt", 7);
   writeAssembly("frame.asm", {"frame.prt", "pin.prt"});

@@ -636,6 +636,14 @@ TEST_F(Formats, OfDrawingsHoldAllSheets) {
   EXPECT_THAT(files("unpacked"), IsSupersetOf({"plan_1.igs", "plan_2.igs"}));
   EXPECT_THAT(errors_, HasSubstr("Format not Supported for Drawing [JT]"));
   EXPECT_THAT(files("out"), Not(Contains("plan_out.log.1")));
+
+  // Finished sheets stay when a later one fails.
+  host(R"({"answers": {"Zem2dExport": [0, -1]}})");
+  convert("plan.drw", R"(<file type="IGES"/>)");
+  EXPECT_THAT(errors_, HasSubstr("Failed to export sheet 1 of PLAN.DRW to IGES"));
+  unpack("unpacked");
+  EXPECT_THAT(files("unpacked"),
+              testing::AllOf(Contains("plan_1.igs"), Not(Contains("plan_2.igs"))));
 }
 
 }  // namespace

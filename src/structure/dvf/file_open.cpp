@@ -438,6 +438,7 @@ dvfFile* dvfFileInit(const char* userRecipe, const char* sourceName, const char*
     dvfFileDelete(file);
     return nullptr;
   }
+  if (request.outputName.empty()) dvfFileNameBesideDrawings(file);
   std::string textureFormats = getText(file->recipe, "supportedTextureFormats");
   std::erase(textureFormats, ' ');
   file->textureFormats = plat::Split(textureFormats, ',');

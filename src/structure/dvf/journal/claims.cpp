@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/dpg/convert.h"
+#include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/path.h"
@@ -72,6 +73,11 @@ bool claimShapeName(dvfFile* file, const std::string& name) {
   return true;
 }
 
+std::string packagePath(const dvfOutputPlace& place) {
+  return dpgOwned<char>(dpgFileNameBuild(place.packageDirectory.c_str(), place.name.c_str(), "ksz"))
+      .get();
+}
+
 // Returns for which uses the job writes files.
 std::vector<ShapeUse> usesOf(const dvfFile* file) {
   std::vector<ShapeUse> uses;
@@ -81,16 +87,25 @@ std::vector<ShapeUse> usesOf(const dvfFile* file) {
   return uses;
 }
 
-// Returns whether an earlier job has left a structure file of another model at this place.
-bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutputPlace& place) {
+// Returns whether an earlier job has left a structure file of another model at this place. With
+// `onlyDrawings`, that counts only if one of the two models is a drawing.
+bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutputPlace& place,
+                    bool onlyDrawings = false) {
   const dpgOwned<char> name(dvfSourceDisplayName(model));
   const std::string root = dpgUtf8Mend(dpgStringSystemToUtf8(name.get()));
+  const auto isOther = [&](const std::string& earlier) {
+    return !isSameModel(earlier, root) && (!onlyDrawings || isDrawing(earlier) || isDrawing(root));
+  };
+  if (!place.packageDirectory.empty()) {
+    const std::string earlier = packageRoot(packagePath(place), place.name + ".ksz");
+    return !earlier.empty() && isOther(earlier);
+  }
   const std::vector<ShapeUse> uses = usesOf(file);
   return std::any_of(uses.begin(), uses.end(), [&](ShapeUse use) {
     if (use == LISTING && place.subDirectory.empty()) return false;  // all have the same name
     dvfStructureContents earlier;
     return readStructure(plat::NewPath(contentsPath(file, use, model, place)), &earlier) &&
-           !isSameModel(earlier.root, root);
+           isOther(earlier.root);
   });
 }
 
@@ -123,6 +138,16 @@ bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlac
   }
   file->outputs->structureNames.try_emplace(path, key);
   file->outputs->places.try_emplace(key, place);
+  return true;
+}
+
+bool dvfFileResultTake(dvfFile* file, const dvfOutputPlace& place, bool isNumbered) {
+  const dvfSource* model = file->rootSource;
+  if (journal::isTakenByOther(file, model, place, !isNumbered)) return false;
+  const std::string key = journal::modelKey(model);
+  file->outputs->structureNames = {
+      {dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), nullptr), key}};
+  file->outputs->places = {{key, place}};
   return true;
 }
 

@@ -18,6 +18,12 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
 // there.
 bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place);
 
+// Moves the result of the job's own model to `place`, before the job refers to other models.
+// Returns false if that would replace the result of a drawing, or if the model is a drawing and
+// would replace the result of another model. `isNumbered` says that the name has a number, since
+// the model's own name isn't free. Then the result of no other model is replaced.
+bool dvfFileResultTake(dvfFile* file, const dvfOutputPlace& place, bool isNumbered);
+
 // Returns the folder and name of the model's structure file in this job, or null if they haven't
 // been chosen yet.
 const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model);

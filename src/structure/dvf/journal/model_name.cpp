@@ -5,6 +5,7 @@
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/disk.h"
 
 namespace journal {
 
@@ -22,6 +23,10 @@ std::string stemOf(const std::string& root) { return root.substr(0, root.find('.
 
 bool isSameModel(const std::string& a, const std::string& b) {
   return dpgStricmp(modelOf(a).c_str(), modelOf(b).c_str()) == 0;
+}
+
+bool isDrawing(const std::string& root) {
+  return hasEnding(dpgLowered(modelOf(root)), {".drw", ".lay", ".dgm", ".frm"});
 }
 
 }  // namespace journal

@@ -19,4 +19,7 @@ std::string stemOf(const std::string& root);
 // Returns whether two names differ only in their versions and in capitals.
 bool isSameModel(const std::string& a, const std::string& b);
 
+// Returns whether a model consists of sheets that show other models: "frame.drw".
+bool isDrawing(const std::string& root);
+
 }  // namespace journal

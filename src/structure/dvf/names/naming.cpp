@@ -160,6 +160,16 @@ dvfOutputPlace choosePlace(dvfFile* file, const dvfSource* source, const char* d
   return place;
 }
 
+// Stores the full name of the model's structure file, without extension, in `source`.
+void setOutputName(dvfSource* source, const dvfOutputPlace& place) {
+  constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_SCENE,
+                                          DVF_FOLDER_LISTING};  // index: dvfOrientation
+  free(source->outputName);
+  source->outputName = dpgStrdup(
+      dvfOutputPlacePath(place, kFolders[dvfDriver.orientationGet()], place.name.c_str(), nullptr)
+          .c_str());
+}
+
 // Chooses the folder and the name of the structure file for the model `source`, and stores them in
 // `source`. For the job's own model, they are also stored in `file`.
 void setLocation(dvfFile* file, dvfSource* source) {
@@ -175,11 +185,7 @@ void setLocation(dvfFile* file, dvfSource* source) {
   const dvfOutputPlace* known =
       dvfDriver.commandGetTop() ? nullptr : dvfFilePlaceFind(file, source);
   const dvfOutputPlace place = known ? *known : choosePlace(file, source, directory, isRepository);
-  constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_SCENE,
-                                          DVF_FOLDER_LISTING};  // index: dvfOrientation
-  source->outputName = dpgStrdup(
-      dvfOutputPlacePath(place, kFolders[dvfDriver.orientationGet()], place.name.c_str(), nullptr)
-          .c_str());
+  setOutputName(source, place);
   if (file->rootSource) return;
   dvfOutputPlaceSet(file, place);
   file->repositoryVersion = version;
@@ -217,6 +223,23 @@ dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set output file name: [%s]\n",
              dpgShown(source->outputName));
   return source;
+}
+
+void dvfFileNameBesideDrawings(dvfFile* file) {
+  const bool isFirst = !dvfDriver.fileCacheGet();  // others of the job refer to the files after it
+  if (!file->outputs || !isFirst || file->repositoryOutput) return;
+  dvfOutputPlace place = dvfOutputPlaceOf(file);
+  const std::string name = place.name;
+  for (int number = 2; !dvfFileResultTake(file, place, number > 2); number++) {
+    place.name = name + "_" + std::to_string(number);
+    if (!place.packageDirectory.empty()) continue;
+    const dpgOwned<char> folder(
+        dvfFileCreateOutputSubDirectory(file, place.name.c_str(), false, place.directory.c_str()));
+    place.subDirectory = dpgEmptyIfNull(folder.get());
+  }
+  if (place.name == name) return;
+  setOutputName(file->rootSource, place);
+  dvfOutputPlaceSet(file, place);
 }
 
 void dvfFileSourceIsRenamed(dvfFile* file, const char* path) {

@@ -17,6 +17,11 @@ struct dvfSource;
 dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
                             const char* part, const char* form, const char* outputName);
 
+// Drawings are often called like the assembly that they show. If the result of the job's own model
+// would replace that of a drawing, or the result of a drawing that of another model, gives the new
+// result the next free name, such as "frame_2". The outputs of the job must be selected already.
+void dvfFileNameBesideDrawings(dvfFile* file);
+
 // Tells that a model has no file of the name `path`, since it was renamed after the host had loaded
 // it. dvfFileAddSource then doesn't look for the file, nor report that it is missing.
 void dvfFileSourceIsRenamed(dvfFile* file, const char* path);
