@@ -39,6 +39,20 @@ bool findParent(const ZemFeature* feature, const dtarnHostArray<int>& parents, T
   });
 }
 
+bool isSeen(const ZemFeature* feature) {
+  int status = ZEM_FEAT_ACTIVE, visible = 1;
+  if (ZemFeatureStatusGet(feature, &status) != 0) dpgWarning(1, "ZemFeatureStatusGet failed\n");
+  if (status != ZEM_FEAT_ACTIVE) {
+    monitorPart("Got Feature %d - Not Active\n", feature->id);
+    return false;
+  }
+  if (ZemFeatureVisibilityGet(feature, &visible) != 0) {
+    dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
+  }
+  if (visible != 1) monitorPart("Got Feature %d - Not Visible\n", feature->id);
+  return visible == 1;
+}
+
 // ---- Cables of a harness
 
 // Returns whether `harness`, a bundle of cables, is that of this model. It has the same name as the
@@ -134,7 +148,7 @@ void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& uni
   if (dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS)) {
     addCableParameters(job, cable, name, lengthText(job, cable, unit));
   }
-  dtarnFileConvertCableSurfaces(job, cable, nullptr);
+  if (dtarnFileTakesSolid(job)) dtarnFileConvertCableSurfaces(job, cable, nullptr);
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_CABLE]);
 }
 
@@ -156,10 +170,10 @@ bool convertHarness(dtarnFile* job, ZemMdl harness) {
 
 int dtarnFileConvertCableCosmetics(const ZemFeature* feature, int, void* data) {
   return dtarnVisitAnswer([=] {
+    auto* job = static_cast<dtarnFile*>(data);
     int flag = 0;
-    if (ZemFeatureIsCableCosmetic(feature, &flag) == 0 && flag == 1) {
-      dtarnFileConvertCableSurfaces(static_cast<dtarnFile*>(data), feature, nullptr);
-    }
+    if (ZemFeatureIsCableCosmetic(feature, &flag) != 0 || flag != 1 || !isSeen(feature)) return;
+    if (dtarnFileTakesSolid(job)) dtarnFileConvertCableSurfaces(job, feature, nullptr);
   });
 }
 
@@ -208,29 +222,6 @@ dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
   return dtarnColourAppearanceGet(job, &colour);
 }
 
-// Returns whether the cables of the part are to be converted. They are hidden together with the
-// part's solid geometry, so its layers decide. Also puts everything that is converted next on these
-// layers.
-bool isWanted(dtarnFile* job) {
-  dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
-  return dtarnFileTakesItem(job,
-                            dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY));
-}
-
-bool isSeen(const ZemFeature* feature) {
-  int status = ZEM_FEAT_ACTIVE, visible = 1;
-  if (ZemFeatureStatusGet(feature, &status) != 0) dpgWarning(1, "ZemFeatureStatusGet failed\n");
-  if (status != ZEM_FEAT_ACTIVE) {
-    monitorPart("Got Feature %d - Not Active\n", feature->id);
-    return false;
-  }
-  if (ZemFeatureVisibilityGet(feature, &visible) != 0) {
-    dpgWarning(1, "ZemFeatureVisibilityGet failed\n");
-  }
-  if (visible != 1) monitorPart("Got Feature %d - Not Visible\n", feature->id);
-  return visible == 1;
-}
-
 bool isCableType(int type) {
   return type == ZEM_FEAT_CABLE_SEGMENT || type == ZEM_FEAT_CABLE ||
          type == ZEM_FEAT_CABLE_COSMETIC;
@@ -248,7 +239,8 @@ void convertSegment(dtarnFile* job, const ZemFeature* feature) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got CableSeg %d, type %d\n",
              feature->id, type);
   dtarnFileSetLayerAttribute(job, feature, false);
-  if (isWanted(job)) dtarnFileConvertCableSurfaces(job, feature, appearanceOf(job, feature));
+  if (!dtarnFileTakesSolid(job)) return;
+  dtarnFileConvertCableSurfaces(job, feature, appearanceOf(job, feature));
 }
 
 int dtarnFileConvertCableSegment(const ZemFeature* feature, int, void* data) {
@@ -269,7 +261,7 @@ void convertWhole(dtarnFile* job) {
     return;
   }
   dtarnFileSetLayerAttribute(job, nullptr, false);
-  if (isWanted(job)) {
+  if (dtarnFileTakesSolid(job)) {
     dtarnFileTessellateFace(job, kWholePart, nullptr, nullptr, dtarnModelLook(job->model));
   }
 }

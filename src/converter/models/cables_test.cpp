@@ -58,7 +58,9 @@ TEST_F(Cables, OfAHarnessHaveNodesWithTheirParameters) {
     {"id": 30, "in": 10, "name": "W2", "radius": 1, "points": [[0, 0, 0], [0, 0, 50]], "colour": [1, 0, 0]},
     {"id": 40, "name": "A/W3", "radius": 1, "points": [[0, 0, 0], [0, 0, 50]]},
     {"id": 50, "name": "Network", "radius": 1, "points": [[0, 0, 0], [0, 0, 50]]},
-    {"id": 60, "name": "SHRINK", "cosmetic": true, "radius": 2, "points": [[0, 0, 0], [0, 0, 5]]}]})");
+    {"id": 60, "name": "SHRINK", "cosmetic": true, "radius": 2, "points": [[0, 0, 0], [0, 0, 5]]},
+    {"id": 70, "name": "OLD", "suppressed": true, "radius": 1, "points": [[0, 0, 0], [0, 0, 50]]},
+    {"id": 80, "cosmetic": true, "suppressed": true, "radius": 2, "points": [[0, 0, 0], [0, 0, 5]]}]})");
   recipe(std::string(kSingleCables) + "adapter/edgeAngle=10\n");
   ASSERT_EQ(convert("loom.prt"), 0) << messages_;
   EXPECT_THAT(nodes, ElementsAre("TRUNK TRUNK", "TRUNK/W2 W2", "W1 W1", "A A", "A/W3 W3"));
@@ -90,6 +92,27 @@ TEST_F(Cables, OfAPartAreItsOwnGeometry) {
   recipe("adapter/convCables=1\nadapter/convInvisibleLayer=0\n");
   ASSERT_EQ(convert("loom.prt"), 0) << messages_;
   EXPECT_THAT(triangles, IsEmpty());
+}
+
+TEST_F(Cables, AndPipelinesAreHiddenWithTheSolidGeometry) {
+  const std::string layers =
+      R"("layers": [{"id": 1, "name": "L", "status": "hidden", "items": ["solid"]}])";
+  model("loom.prt", R"({"harness": true, "cables": [
+    {"id": 20, "name": "W1", "radius": 1, "points": [[0, 0, 0], [30, 0, 0]]},
+    {"id": 60, "cosmetic": true, "radius": 2, "points": [[0, 0, 0], [5, 0, 0]]}], )" +
+                        layers + "}");
+  model("plant.asm",
+        R"({"pipelines": [{"id": 1, "radius": 5, "points": [[0, 0, 0], [9, 0, 0]]}], )" + layers +
+            "}");
+  for (const char* name : {"loom.prt", "plant.asm"}) {
+    for (const bool isWanted : {false, true}) {
+      SCOPED_TRACE(name);
+      recipe(std::string(kSingleCables) +
+             "adapter/convPipelines=1\nadapter/convInvisibleLayer=" + (isWanted ? "1\n" : "0\n"));
+      ASSERT_EQ(convert(name), 0) << messages_;
+      EXPECT_EQ(triangles.empty(), !isWanted);
+    }
+  }
 }
 
 // The harness of an instance is called like the instance.

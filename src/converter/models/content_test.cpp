@@ -266,6 +266,26 @@ TEST_F(Content, SkeletonsHaveShapesAtTheTopOrWhenAskedFor) {
   }
 }
 
+// The variant has neither the solid nor the quilt of the suppressed feature.
+TEST_F(Content, SuppressedFeaturesHaveNoGeometry) {
+  const std::string features = R"("features": [{"id": 5, "type": 917}, {"id": 6, "type": 917)";
+  model("part.prt", "{" + features + R"(}],
+    "solids": [{"id": 10, "feature": 5, "box": [1, 1, 1]}, {"id": 30, "feature": 6, "box": [9, 9, 9]}],
+    "quilts": [{"id": 60, "feature": 6, "solids": [{"id": 61, "box": [3, 3, 3]}]}],
+    "instances": {"BARE": {)" +
+                        features + R"(, "suppressed": true}]}}})");
+  model("top.asm", R"({"components": [{"id": 1, "model": "part.prt"},
+                                      {"id": 2, "model": "part.prt", "instance": "BARE"}]})");
+  recipe("adapter/outputDatumQuilt=1\n");
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  const auto countIn = [](const std::string& component) {
+    return std::count_if(triangles.begin(), triangles.end(),
+                         [&](const std::string& line) { return line.starts_with(component); });
+  };
+  EXPECT_EQ(countIn("1 "), 36);
+  EXPECT_EQ(countIn("2 "), 12);
+}
+
 // ---- Layers
 
 TEST_F(Content, HiddenLayersHideWhatIsOnThem) {

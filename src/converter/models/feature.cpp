@@ -188,6 +188,12 @@ bool dtarnFileTakesItem(dtarnFile* job, bool isShown) {
   return true;
 }
 
+bool dtarnFileTakesSolid(dtarnFile* job) {
+  clearAttribute(job, DTARN_ATTR_LAYER);
+  return dtarnFileTakesItem(job,
+                            dtarnFileLayerAttrAddItem(job, nullptr, -1, ZEM_ITEM_SOLID_GEOMETRY));
+}
+
 bool dtarnFeatureGetLeader(const ZemFeature* feature, ZemFeature* leader) {
   const ZemFeature member = {ZEM_ITEM_FEATURE, feature->id, feature->owner};
   ZemModelitem group = {};

@@ -34,6 +34,11 @@ bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, boo
 // warning appears once in a job.
 bool dtarnFileTakesItem(dtarnFile* job, bool isShown);
 
+// Cables and pipelines are hidden together with the solid geometry of their model. Returns whether
+// they are to be converted, as dtarnFileTakesItem does. Also puts everything that is converted next
+// on the layers of the solid geometry, and on no others.
+bool dtarnFileTakesSolid(dtarnFile* job);
+
 // Returns whether a file of the job will show items on hidden layers because its format has no
 // layers.
 bool dtarnFileShowsHiddenLayers(const dtarnFile* job);

@@ -157,6 +157,7 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
   ZemSurfacetessellationinputStepsizeSet(input.handle, 0);
   ZemSurfacetessellationinputUvprojectionSet(input.handle, 0, nullptr);
   dtarnFileLeaveFeature(job);
+  if (!dtarnFileTakesSolid(job)) return 0;
   job->file->context.bodyKind = DVF_BODY_SOLID;
   for (int i = 0; i < pipelines.count; i++) {
     convertPipeline(job, &pipelines.data[i], i, input.handle);

@@ -24,6 +24,7 @@
 #include "converter/entry/names.h"
 #include "converter/entry/retrieve.h"
 #include "converter/entry/work_folder.h"
+#include "converter/states/build.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
@@ -110,7 +111,7 @@ class Occurrences {
         if (ZemAsmcompMdlGet(&component, &model) == 0 && model) {
           named_[dtarnUppered(dtarnModelNameExtGet(model))].push_back({assembly, component.id});
         } else {
-          named_[nameOfUnloaded(component)].push_back({assembly, component.id});
+          named_[dtarnComponentModelNameGet(component)].push_back({assembly, component.id});
           // The host looks for the assembly in its working directory. An empty directory means that
           // the models come from a workspace.
           if (!directory && !folder.empty()) directory.emplace(folder);
@@ -136,16 +137,6 @@ class Occurrences {
     const ZemMdl assembly = dtarnModelFindOrLoad(name, type, &isLoaded);
     if (isLoaded) bare->insert(assembly);
     return assembly;
-  }
-
-  // Returns the name of the model that a component shows, such as "BOLT.PRT", if the host hasn't
-  // loaded that model. The host writes a variant from a family table as "long<bolt>".
-  static std::string nameOfUnloaded(const ZemModelitem& component) {
-    int type = 0;
-    char16_t wide[ZEM_MDLNAME_SIZE] = {};
-    if (ZemAsmcompMdlMdlnameGet(&component, &type, wide) != 0) return "";
-    const std::string name = dtarnNarrow(wide);
-    return dtarnUppered(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type));
   }
 
   template <class Use>
@@ -363,6 +354,10 @@ char dtarnItemTypeLetter(int32_t type) {
       return 'B';
     case ZEM_ITEM_DATUM:
       return 'A';
+    case ZEM_ITEM_AXIS:
+      return 'X';
+    case ZEM_ITEM_CSYS:
+      return 'Y';
     case ZEM_ITEM_SET_DATUM_TAG:
       return 'T';
     default:

@@ -67,11 +67,12 @@ bool haveViews(const dvfAssembly* node) {
 void warnOfMode(const dtarnModel* model, const char* aim) {
   if (model->mode != DTARN_MODE_MINIMUM || !haveViews(model->node)) return;
   const bool isPositioning = dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE;
-  dpgError(56501, 1,
-           "Pan/Zoom for Author states will be ignored in [%s] mode. Publish as [%s] mode %s get "
-           "correct Pan/Zoom for Author states\n",
-           isPositioning ? "Positioning Assembly" : "Minimum memory",
-           isPositioning ? "Extended Positioning/Non-Positioning Assembly" : "Component/Full", aim);
+  dpgWarning(1,
+             "Pan/Zoom for Author states will be ignored in [%s] mode. Publish as [%s] mode %s get "
+             "correct Pan/Zoom for Author states\n",
+             isPositioning ? "Positioning Assembly" : "Minimum memory",
+             isPositioning ? "Extended Positioning/Non-Positioning Assembly" : "Component/Full",
+             aim);
 }
 
 void convertStates(dtarnFile* job) {

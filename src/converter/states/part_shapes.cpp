@@ -13,6 +13,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/models/passes.h"
+#include "converter/states/build.h"
 #include "converter/states/states.h"
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/attributes.h"
@@ -28,7 +29,8 @@ namespace {
 struct UsedShapes {
   bool isFilled = false;
   // A part can have simplified representations, which give it a reduced shape. These are the ids of
-  // those that a representation of the product uses. The key is the name of the part.
+  // those that a representation of the product uses. The key is the name of the part in upper case,
+  // or "" for a part that isn't known because an assembly around the component isn't loaded.
   std::map<std::string, std::set<int32_t>> ids;
   // Representations of assemblies that have already been searched for the representations of parts
   // that they use.
@@ -37,18 +39,35 @@ struct UsedShapes {
 
 int dtarnSimprepCollect(const ZemModelitem* simprep, int status, void* data);
 
+// Returns the name of the model to which a rule of `assembly` applies, which may not be loaded.
+// Returns "" if the assembly around the component isn't loaded either.
+std::string modelNameOf(ZemMdl assembly, const ZemSimprepdataItem& item) {
+  ZemAsmcomppath above = {assembly, {}, item.pathLength - 1};
+  if (above.count < 0 || above.count >= static_cast<int>(std::size(above.ids))) return "";
+  std::copy_n(item.path, above.count, above.ids);
+  ZemFeature component = {ZEM_ITEM_FEATURE, item.path[above.count], assembly};
+  if (above.count > 0 && ZemAsmcomppathMdlGet(&above, &component.owner) != 0) return "";
+  return dtarnComponentModelNameGet(component);
+}
+
+struct Search {
+  dtarnFile* job;
+  ZemMdl assembly;  // to which the representation belongs
+};
+
 int dtarnSimprepItemCollect(const ZemSimprepdataItem* item, int, void* data) {
   if (item->action.type != ZEM_SIMPREP_SUBSTITUTE) return 0;
-  auto* job = static_cast<dtarnFile*>(data);
+  const auto& [job, assembly] = *static_cast<Search*>(data);
   const ZemSimprepSubstitution& substitution = item->action.substitution;
   const std::pair key(substitution.simprep.owner, substitution.simprep.id);
-  if (!key.first) return 0;
   if (substitution.type == ZEM_SUBSTITUTE_PART_SIMPREP) {
-    dtarnSubstitutionIdAdd(job, dtarnModelNameExtGet(key.first), key.second);
+    dtarnSubstitutionIdAdd(
+        job, key.first ? dtarnModelNameExtGet(key.first) : modelNameOf(assembly, *item),
+        key.second);
   }
-  if (substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP &&
+  if (substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP && key.first &&
       job->record<UsedShapes>().assemblies.insert(key).second) {
-    dtarnSimprepCollect(&substitution.simprep, 0, data);
+    dtarnSimprepCollect(&substitution.simprep, 0, job);
   }
   return 0;
 }
@@ -56,7 +75,8 @@ int dtarnSimprepItemCollect(const ZemSimprepdataItem* item, int, void* data) {
 int dtarnSimprepCollect(const ZemModelitem* simprep, int, void* data) {
   ZemSimprepdata* rules = nullptr;
   if (ZemSimprepdataGet(simprep, &rules) != 0) return 0;
-  ZemSimprepdataitemsVisit(rules, nullptr, dtarnGuarded<dtarnSimprepItemCollect>, data);
+  Search search = {static_cast<dtarnFile*>(data), simprep->owner};
+  ZemSimprepdataitemsVisit(rules, nullptr, dtarnGuarded<dtarnSimprepItemCollect>, &search);
   ZemSimprepdataFree(&rules);
   return 0;
 }
@@ -74,8 +94,8 @@ bool isUsed(dtarnFile* job, const ZemModelitem& simprep) {
   if (!std::exchange(used.isFilled, true)) {
     ZemSolidSimprepVisit(path.owner, nullptr, dtarnGuarded<dtarnSimprepCollect>, job);
   }
-  const auto ids = used.ids.find(dtarnModelNameExtGet(simprep.owner));
-  return ids != used.ids.end() && ids->second.contains(simprep.id);
+  return used.ids[dtarnUppered(dtarnModelNameExtGet(simprep.owner))].contains(simprep.id) ||
+         used.ids[""].contains(simprep.id);
 }
 
 // ---- Their shapes
@@ -208,6 +228,14 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
     return 0;
   }
   if (!isUsed(job, *simprep)) return 0;
+  if (model->node->firstChild) {
+    dpgWarning(
+        1,
+        "Part rep [%d - %s] of [%s] shows the quilts and cables of the whole part, since they "
+        "have components of their own (attrFlag/Quilt, attrFlag/Cable)\n",
+        simprep->id, dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
+  }
+  if (!model->node->shapeFileName) return 0;
   ZemMdl shown = nullptr;
   if (ZemSimprepMdlnameRetrieve(partName, ZEM_MDL_PART, 1, name, &shown) != 0 || !shown) {
     dpgWarning(1,
@@ -244,13 +272,14 @@ bool showsMaster(ZemMdl model) {
 }  // namespace
 
 const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id) {
-  return &*job->record<UsedShapes>().ids[modelName].insert(id).first;
+  return &*job->record<UsedShapes>().ids[dtarnUppered(modelName)].insert(id).first;
 }
 
 int dtarnModelConvertPartReps(dtarnFile* job) {
   const dtarnModel* model = job->model;
   if (!(job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_SIMPREPS)) || !model->model ||
-      !dtarnModelIsPart(model) || !model->node->shapeFileName || !showsMaster(model->model)) {
+      !dtarnModelIsPart(model) || !(model->node->shapeFileName || model->node->firstChild) ||
+      !showsMaster(model->model)) {
     return 0;
   }
   Visit visit = {job, Window(job)};

@@ -12,6 +12,7 @@
 #include "structure/dvf/states/section.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
+#include "structure/dvf/states/state_object.h"
 #include "structure/dvf/states/state_view.h"
 
 using testing::ElementsAre;
@@ -47,7 +48,8 @@ class States : public ConvertTest {
   static inline std::map<std::string, Scene> scenes;  // by the name of the state; "" for no state
   static inline std::map<std::string, std::string> texts;
   // By the name of the state. Each begins with the component: "41/7 shape 3", "40 N5".
-  static inline std::map<std::string, std::vector<std::string>> substitutes, annotations;
+  static inline std::map<std::string, std::vector<std::string>> substitutes, annotations,
+      hiddenItems;
   static inline std::vector<std::string> overriddenFaces;  // component and face, such as "40 A11"
   // Names of the states that have entries for components.
   static inline std::set<std::string> aboutComponents;
@@ -68,6 +70,7 @@ class States : public ConvertTest {
     texts.clear();
     substitutes.clear();
     annotations.clear();
+    hiddenItems.clear();
     overriddenFaces.clear();
     aboutComponents.clear();
   }
@@ -88,6 +91,9 @@ class States : public ConvertTest {
       }
       for (const auto* pmi = details.annotations; pmi; pmi = pmi->next) {
         annotations[state].push_back(below + " " + pmi->name);
+      }
+      for (const auto* object = details.objects; object; object = object->next) {
+        hiddenItems[state].push_back(below + " " + object->name);
       }
       noteEntries(state, entry->children.first, below);
     }
@@ -597,7 +603,7 @@ TEST_F(States, OnlyViewsLoseTheirSize) {
       "views": [{"id": 80, "name": "FRONT"}], "combined": [{"id": 1, "name": "ALL")") +
                          (hasView ? R"(, "view": "FRONT"}]})" : "}]}"));
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    EXPECT_EQ(messages_.find("Pan/Zoom") != std::string::npos, hasView) << messages_;
+    EXPECT_EQ(messages_.find("Warning: Pan/Zoom") != std::string::npos, hasView) << messages_;
   }
 }
 
@@ -625,6 +631,19 @@ TEST_F(States, MayLackItemsOfComponentsThatArentInMemory) {
     EXPECT_EQ(messages_.find("[MARKED] may not show ann") != std::string::npos, c.lacksItems);
     EXPECT_EQ(messages_.find("[PLAIN] may not"), std::string::npos) << messages_;
   }
+}
+
+// The ids are those of the items in the shape of their part.
+TEST_F(States, HideDatumsOfAllKinds) {
+  model("rail.prt", R"({"datums": [
+    {"id": 60, "plane": [40, 30]}, {"id": 61, "axis": [[0, 0, 0], [0, 0, 9]]},
+    {"id": 62, "point": [0, 0, 10]}, {"id": 63, "csys": true}, {"id": 64, "line": [[0, 0, 0], [0, 0, 30]]}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "rail.prt"}],
+    "layerstates": [{"id": 1, "name": "WORK", "hidden": [
+      "40 datum 60", "40 datum 61", "40 datum 62", "40 datum 63", "40 datum 64"]}],
+    "combined": [{"id": 1, "name": "BARE", "layerstate": "WORK"}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(hiddenItems["BARE"], ElementsAre("40 A60", "40 X61", "40 O62", "40 Y63", "40 C64"));
 }
 
 // Colours that an assembly gives its components always apply, those of its appearance states only
@@ -678,6 +697,30 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
   EXPECT_THAT(shapes, testing::Contains("wedge.prt 3 LIGHT"));
   for (const char* state : {"SMALL", "ALL"}) {
     EXPECT_THAT(substitutes[state], ElementsAre("41/7 shape 3")) << state;
+  }
+
+  // The host knows the representation of a component that isn't loaded, but not its part.
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt", "loaded": false},
+                                      {"id": 42, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");
+  settings("");
+  shapes.clear();
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(shapes, ElementsAre("wedge.prt 3 LIGHT"));
+  EXPECT_THAT(substitutes["SMALL"], ElementsAre("40 shape 3"));
+}
+
+TEST_F(States, ShapesOfPartsLackComponentsOfQuilts) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "quilts": [{"id": 60, "faces": [{"id": 11, "corners": [0, 1, 2]}]}],
+    "representations": [{"id": 3, "name": "LIGHT", "changes": {"quilts": []}}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");
+  for (const bool areSingle : {false, true}) {
+    settings(std::string("adapter/outputDatumQuilt=1\nadapter/attrFlag/Quilt=") +
+             (areSingle ? "16\n" : "0\n"));
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(messages_.find("quilts and cables of the whole") != std::string::npos, areSingle);
   }
 }
 

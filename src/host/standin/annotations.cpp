@@ -7,6 +7,7 @@
 #include <cassert>
 
 #include "host/standin/appearances.h"
+#include "host/standin/datums.h"
 #include "host/standin/geometry/vector.h"
 #include "host/standin/states.h"
 #include "platform/plat/text.h"
@@ -225,10 +226,17 @@ ZemAnnotationPlane host::itemOf(Model* model, const AnnotationPlane* plane) {
   return {ZEM_ITEM_ANNOTATION_PLANE, plane ? plane->id : -1, handleOf(model)};
 }
 
+int host::itemTypeOf(const Model& model, const Reference& reference) {
+  if (reference.type != ZEM_ITEM_DATUM) return reference.type;
+  const Model* owner = savedModelAt(model, reference.path);
+  const Datum* datum = owner ? findDatum(const_cast<Model*>(owner), reference.id) : nullptr;
+  return datum ? datum->type : reference.type;
+}
+
 std::optional<ZemModelitem> host::itemOf(Model* model, const Reference& reference) {
   Model* owner = modelAt(model, reference.path);
   if (!owner) return std::nullopt;
-  return ZemModelitem{reference.type, reference.id, handleOf(owner)};
+  return ZemModelitem{itemTypeOf(*model, reference), reference.id, handleOf(owner)};
 }
 
 double host::textHeightOf(Model* model, const TextStyle* style) {

@@ -112,7 +112,8 @@ int ZemAssemblyHarnessesCollect(ZemMdl assembly, ZemMdl** harnesses) {
 int ZemHarnessCablesCollect(ZemMdl harness, ZemFeature** cables) {
   std::vector<ZemFeature> found;
   for (const Feature& feature : modelOf(harness)->features) {
-    if (feature.type == ZEM_FEAT_CABLE) found.push_back({ZEM_ITEM_FEATURE, feature.id, harness});
+    if (feature.type != ZEM_FEAT_CABLE || feature.status == ZEM_FEAT_SUPPRESSED) continue;
+    found.push_back({ZEM_ITEM_FEATURE, feature.id, harness});
   }
   *cables = handOut(found);
   return ZEM_TK_NO_ERROR;

@@ -13,6 +13,7 @@
 #include <limits>
 #include <map>
 
+#include "host/standin/faces.h"
 #include "host/standin/geometry/measure.h"
 #include "host/standin/geometry/vector.h"
 #include "host/standin/session.h"
@@ -113,7 +114,7 @@ const Mass& massOf(Model* model, FileMasses* files) {
   mass.metres = lengthUnitOf(model).metres;
   const double density = model->record<Material>().density;
   for (const Face& face : model->faces) {
-    if (face.body != 0) continue;
+    if (face.body != 0 || !isPresent(*model, ZEM_ITEM_SURFACE, face.id)) continue;
     if (!face.mesh) {
       forEachPiece(*face.exact, [&](const Piece& piece) { addPiece(&mass, density, piece); });
       continue;

@@ -80,6 +80,7 @@ namespace serve {
 
 int ZemSolidQuiltVisit(ZemMdl model, ZemQuiltAction action, ZemQuiltFilter filter, void* data) {
   for (const Quilt& quilt : modelOf(model)->record<Quilts>().quilts) {
+    if (!isPresent(*quilt.model, ZEM_ITEM_QUILT, quilt.id)) continue;
     if (int result = show(handleTo<ZemQuilt>(quilt), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;
@@ -101,6 +102,7 @@ int ZemQuiltSurfaceVisit(ZemQuilt quilt, ZemSurfaceAction action, ZemSurfaceFilt
                          void* data) {
   for (const Face& face : quiltOf(quilt).model->faces) {
     if (face.body != quiltOf(quilt).id) continue;
+    if (!isPresent(*face.model, ZEM_ITEM_SURFACE, face.id)) continue;
     if (int result = show(handleTo<ZemSurface>(face), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;
@@ -108,6 +110,7 @@ int ZemQuiltSurfaceVisit(ZemQuilt quilt, ZemSurfaceAction action, ZemSurfaceFilt
 
 int ZemSolidFacetsetVisit(ZemMdl model, ZemItemAction action, ZemItemFilter filter, void* data) {
   for (const FacetSet& set : modelOf(model)->record<Quilts>().facetSets) {
+    if (!isPresent(*modelOf(model), ZEM_ITEM_SURFACE, set.id)) continue;
     const ZemModelitem item = {ZEM_ITEM_SURFACE, set.id, model};
     if (int result = show(&item, action, filter, data)) return result;
   }

@@ -30,8 +30,8 @@ ZemStatus regenerate(ZemReference handle, int kind, ZemSelection** selections) {
 }  // namespace
 
 Selection host::selectionOf(Model* model, const Pick& pick) {
-  Selection selection = {
-      {pick.to.type, pick.to.id, nullptr}, pathOf(model, pick.to.path), pick.point, false};
+  const ZemModelitem unloaded = {itemTypeOf(*model, pick.to), pick.to.id, nullptr};
+  Selection selection = {unloaded, pathOf(model, pick.to.path), pick.point, false};
   if (const auto item = itemOf(model, pick.to)) {
     selection.item = *item;
     selection.isLoaded = true;

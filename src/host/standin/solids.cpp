@@ -26,7 +26,7 @@ const Box& outline(Model* model) {
   Box& box = outline.box;
   if (outline.isKnown) return box;
   for (const Face& face : model->faces) {
-    if (face.body < 0) continue;
+    if (face.body < 0 || !isPresent(*model, ZEM_ITEM_SURFACE, face.id)) continue;
     if (face.mesh) {
       for (const Point& point : face.mesh->points) box.add(point);
     } else {

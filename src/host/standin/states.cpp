@@ -77,16 +77,22 @@ const Model* savedModelOf(const Model& assembly, const Component& component) {
 
 }  // namespace
 
-const Component* host::savedComponentAt(const Model& model, const Path& path) {
-  const Component* component = nullptr;
-  const Model* parent = &model;
+const Model* host::savedModelAt(const Model& model, const Path& path) {
+  const Model* found = &model;
   for (const int id : path) {
-    if (component) parent = component->model ? component->model : savedModelOf(*parent, *component);
-    const Feature* feature = parent ? parent->findFeature(id) : nullptr;
-    component = feature ? feature->component.get() : nullptr;
+    const Feature* feature = found ? found->findFeature(id) : nullptr;
+    const Component* component = feature ? feature->component.get() : nullptr;
     if (!component) return nullptr;
+    found = component->model ? component->model : savedModelOf(*found, *component);
   }
-  return component;
+  return found;
+}
+
+const Component* host::savedComponentAt(const Model& model, const Path& path) {
+  if (path.empty()) return nullptr;
+  const Model* parent = savedModelAt(model, {path.begin(), path.end() - 1});
+  const Feature* feature = parent ? parent->findFeature(path.back()) : nullptr;
+  return feature ? feature->component.get() : nullptr;
 }
 
 Model* host::modelAt(Model* model, const Path& path) {
@@ -288,7 +294,7 @@ ZemModelitem* handOutItems(const std::vector<T>& states, int type, ZemMdl model)
 }
 
 // Returns an array of items for the plug-in. A component is returned as an item of the assembly
-// that contains it.
+// that contains it. Datum planes have a type of their own here, unlike other faces.
 ZemModelitem* handOutItems(const std::vector<Reference>& references, Model* model) {
   std::vector<ZemModelitem> items;
   for (Reference reference : references) {
@@ -297,7 +303,11 @@ ZemModelitem* handOutItems(const std::vector<Reference>& references, Model* mode
       reference.path.pop_back();
       if (reference.path.empty()) reference.type = ZEM_ITEM_PART;
     }
-    if (const auto item = itemOf(model, reference)) items.push_back(*item);
+    auto item = itemOf(model, reference);
+    if (!item) continue;
+    const bool isDatum = reference.type == ZEM_ITEM_DATUM;
+    if (isDatum && item->type == ZEM_ITEM_SURFACE) item->type = ZEM_ITEM_DATUM;
+    items.push_back(*item);
   }
   return handOut(items);
 }

@@ -198,6 +198,13 @@ std::vector<Triangle> host::readTriangles(JsonObject& json, size_t pointCount) {
   return triangles;
 }
 
+bool host::isPresent(const Model& model, int itemType, int id) {
+  const Item* item = model.findItem(itemType, id);
+  if (!item || item->feature == 0) return item;
+  const Feature* feature = model.findFeature(item->feature);
+  return feature && feature->status != ZEM_FEAT_SUPPRESSED;
+}
+
 void host::readFacesOf(JsonObject& json, int body, Model* model) {
   std::vector<Point> points = model->record<Points>().all;
   points = json.get("points", points);
@@ -225,7 +232,7 @@ namespace serve {
 int ZemSolidSurfaceVisit(ZemMdl model, ZemSurfaceAction action, ZemSurfaceFilter filter,
                          void* data) {
   for (const Face& face : modelOf(model)->faces) {
-    if (face.body != 0) continue;
+    if (face.body != 0 || !isPresent(*face.model, ZEM_ITEM_SURFACE, face.id)) continue;
     if (int result = show(handleTo<ZemSurface>(face), action, filter, data)) return result;
   }
   return ZEM_TK_NO_ERROR;

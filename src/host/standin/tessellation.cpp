@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "host/standin/appearances.h"
+#include "host/standin/faces.h"
 #include "host/standin/geometry/vector.h"
 #include "host/standin/mesh.h"
 #include "host/standin/serve.h"
@@ -200,7 +201,7 @@ int ZemSolidTessellationTextureinfoGet(int, const int* componentIds, int** surfa
   std::vector<ZemTexturePlacement> found;
   for (const Face& face : model->faces) {
     const Texture* texture = ofComponent ? &*ofComponent : textureOf(face);
-    if (!texture) continue;
+    if (!texture || !isPresent(*model, ZEM_ITEM_SURFACE, face.id)) continue;
     auto* made = new Tessellation{meshOf(face, kOnScreen), {}};
     made->isClockwise = beginsClockwise(*made->mesh);
     layPicture(frameOf(texture->placement), made);

@@ -184,16 +184,18 @@ class Collector {
   }
 
   // Adds the triangles and lines in full detail as meshes, which belong to `layers`. For a face,
-  // `edgeLines` are the indices of the polylines around it. Returns false if there is nothing in
-  // full detail.
-  bool addMeshes(const dotLodSet* set, const LayerUse& layers, const Indices* edgeLines = nullptr) {
+  // `edgeLines` are the indices of the polylines around it. `isCurve` is true for a sketched curve.
+  // Returns false if there is nothing in full detail.
+  bool addMeshes(const dotLodSet* set, const LayerUse& layers, const Indices* edgeLines = nullptr,
+                 bool isCurve = false) {
     bool hasGroup = false;
     writers::forEachFullGroup(set, [&](const dotGroup* group) {
       hasGroup = true;
       if (!hasTriangles(group) && !group->lines) return;
       // A group that has neither triangles nor an appearance of its own contains the edges of the
-      // shape.
-      const bool isWireframe = group->appearance == dotDefaultAppearance && !hasTriangles(group);
+      // shape, unless it belongs to a sketched curve.
+      const bool isWireframe =
+          !isCurve && group->appearance == dotDefaultAppearance && !hasTriangles(group);
       if (isWireframe && !(file_->outputFlags & DVF_OUTPUT_WIREFRAME)) return;
       Part part{MESH};
       part.look.isWireframe = isWireframe;
@@ -301,7 +303,9 @@ class Collector {
       for (const dglFace* face = container->faces; face; face = face->next) addFace(face);
       for (const dvfCurveArray* a = container->curveArrays; a; a = a->next) {
         const LayerUse layers = layersOf(a->attributes);
-        for (int32_t i = 0; i < a->count; i++) addMeshes(a->curves[i]->tessellation, layers);
+        for (int32_t i = 0; i < a->count; i++) {
+          addMeshes(a->curves[i]->tessellation, layers, nullptr, true);
+        }
       }
       for (const dglEdgeList* list = container->edgeLists; list; list = list->next) {
         for (int32_t i = 0; i < list->count; i++) edgeLineOf(list->curves[i]);

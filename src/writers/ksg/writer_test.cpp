@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "foundation/dpg/string_table.h"
+#include "geometry/dgl/curve.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/ms_curve.h"
+#include "structure/dvf/shapes/curve_array.h"
 #include "writers/test_bytes.h"
 #include "writers/test_product.h"
 
@@ -87,6 +90,19 @@ TEST_F(Ksg, Binary) {
             "3280"
             "42020401000000"
             "0000000000000000");
+}
+
+// Without a colour, the lines of a curve have the same appearance as the edges of faces, which are
+// only written with the setting "outputWireframe".
+TEST_F(Ksg, CurvesNeedNoColour) {
+  const double start[3] = {}, along[3] = {1, 0, 0};
+  dglMSCurve* curve = dglMSCurveCreate(dglCurveCreateLine(start, along));
+  dglMSCurveBuildTessellation(node->shape->octree, nullptr, curve, file->limits);
+  dvfCurveArray* array = dvfCurveArrayCreate();
+  dvfCurveArrayAdd(array, curve);
+  dvfContainerAddCurveArray(node->shape->bodies->lods->containers, array);
+  file->outputFlags |= DVF_OUTPUT_ASCII_OL;
+  EXPECT_NE(write().find("<lmesh>"), std::string::npos);
 }
 
 TEST_F(Ksg, AFullDiskFailsTheJob) {

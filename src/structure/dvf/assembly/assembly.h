@@ -152,8 +152,8 @@ uint8_t dvfAssemblyGetMergeFlag(const dvfAssembly* node);
 // dvfLoadOption (readers/load/load.h) for that.
 void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode);
 
-// Only for code in structure/dvf: returns whether the node's shape will be merged into the shape of
-// an assembly above it (dvfAssemblyMergeChildShapes). Such a shape must not be written yet.
+// Only for code in structure/dvf: returns whether the node's shape will be merged with that of an
+// assembly above it, or with those below it. Such a shape must not be written yet.
 bool dvfAssemblyWaitsForMerge(const dvfAssembly* node);
 
 // Only for code in structure/dvf: call it after `node` became an instance of a definition. If the

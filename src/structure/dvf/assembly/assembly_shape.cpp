@@ -163,8 +163,7 @@ void coarsenLimits(dvfAssembly* node, const dvfAssembly* merged) {
 }  // namespace
 
 bool dvfAssemblyWaitsForMerge(const dvfAssembly* node) {
-  if (node->flags & DVF_ASSEMBLY_MERGE_SOURCE) return true;
-  for (const dvfAssembly* above = node->parent; above; above = above->parent) {
+  for (const dvfAssembly* above = node; above; above = above->parent) {
     if (above->flags & DVF_ASSEMBLY_MERGE_SOURCE) return true;
     const bool isMerged = above->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED;
     if (dvfAssemblyGetMergeFlag(above) && !isMerged) return true;

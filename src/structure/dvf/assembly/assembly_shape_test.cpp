@@ -115,7 +115,8 @@ TEST_F(dvfMerge, ComponentsKeepTheColoursThatAssembliesGiveThem) {
 TEST_F(dvfMerge, AShapeIsAsFineAsItsCoarsestPart) {
   dvfAssembly* pen = file.addNode(desk, "pen");
   file.addTriangle(pen, 1, 2);
-  for (dvfAssembly* part : {box, pen}) {
+  file.addTriangle(desk, 1, 2);
+  for (dvfAssembly* part : {box, pen, desk}) {
     dvfFileSetSourceSize(file.get(), part == box ? 100 : 1);
     EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), part), 0);
     ASSERT_TRUE(part->shape) << "waits";
