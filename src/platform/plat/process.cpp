@@ -95,10 +95,10 @@ int StatusOf(int status) {
 // the status that waitpid() has returned. After the second one it waits for a number from this
 // process: until then the program stays a zombie when it ends, so its id can't pass to another one.
 
-bool HostTakesStatus() {
+bool HostMayTakeStatus() {
   struct sigaction host;
-  return sigaction(SIGCHLD, nullptr, &host) == 0 &&
-         (host.sa_handler != SIG_DFL || (host.sa_flags & SA_NOCLDWAIT) != 0);
+  return HostDropsStatus() ||
+         (sigaction(SIGCHLD, nullptr, &host) == 0 && host.sa_handler != SIG_DFL);
 }
 
 void Tell(int report, int number) {
@@ -205,7 +205,7 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
   int input[2] = {-1, -1};
   int output[2] = {-1, -1};
   int report[2] = {-1, -1};
-  bool isWatched = surroundings.keepsStatus && HostTakesStatus();
+  bool isWatched = surroundings.keepsStatus && HostMayTakeStatus();
   const bool piped =
       (!(pipes & CHILD_INPUT) || pipe2(input, O_CLOEXEC) == 0) &&
       (!(pipes & CHILD_OUTPUT) || pipe2(output, O_CLOEXEC) == 0) &&
@@ -247,6 +247,12 @@ bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
   child->output = output[0];
   child->report = report[0];
   return true;
+}
+
+bool HostDropsStatus() {
+  struct sigaction host;
+  return sigaction(SIGCHLD, nullptr, &host) == 0 &&
+         (host.sa_handler == SIG_IGN || (host.sa_flags & SA_NOCLDWAIT) != 0);
 }
 
 int Wait(const Child& child, int milliseconds) {

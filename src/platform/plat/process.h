@@ -37,8 +37,9 @@ struct Surroundings {
   // and an interrupt from the keyboard doesn't reach any of them.
   bool ownGroup = true;
   // Lets Wait return the exit status even if the host ignores SIGCHLD or waits for any child, which
-  // would take the status away. In such a host, a helper process starts the program, and `pid` is
-  // the number of that process.
+  // would take the status away. If the host ignores or handles SIGCHLD, a helper process starts the
+  // program, and `pid` is the number of that process. The helper is a copy of the host's process,
+  // so where many programs are started, set this to HostDropsStatus().
   bool keepsStatus = false;
 };
 
@@ -48,6 +49,11 @@ struct Surroundings {
 // blocked or ignored there. Returns false and sets errno when the program can't be started.
 bool Start(const std::vector<std::string>& arguments, int pipes, Child* child,
            const Surroundings& surroundings = {});
+
+// Returns true if the system keeps no exit status of any child, since the host ignores SIGCHLD or
+// has set SA_NOCLDWAIT. A host that only handles the signal may leave the status of our programs
+// alone.
+bool HostDropsStatus();
 
 // The result of Wait when the exit status is unknown: the host has taken it, since it ignores
 // SIGCHLD or waits for any child. Start the program with `keepsStatus` to avoid that.

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "platform/plat/env.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "platform/plat/pipe_signal.h"
 #include "platform/plat/process.h"
@@ -103,14 +104,18 @@ struct CommandInput {
 };
 
 // Writes to the input of a command that popen has started. Returns the number of bytes written, or
-// 0 on failure. If the command has ended, SIGPIPE doesn't end this process. A forked child that
-// ends writes nothing, since the buffered bytes are its parent's.
+// 0 on failure. If the command has ended, SIGPIPE doesn't end this process. Always fails in a
+// forked child, since the buffered bytes may be its parent's.
 ssize_t writeToCommand(void* cookie, const char* bytes, size_t count) {
   const auto* const input = static_cast<const CommandInput*>(cookie);
-  if (input->owner != getpid()) return static_cast<ssize_t>(count);
+  if (input->owner != getpid()) {
+    errno = EBADF;
+    return 0;
+  }
   const plat::PipeSignalHeld held;
-  const ssize_t written = write(input->descriptor, bytes, count);
-  return written < 0 ? 0 : written;
+  size_t written;
+  plat::WriteAll(input->descriptor, {bytes, count}, &written);
+  return static_cast<ssize_t>(written);
 }
 int closeCommand(void* cookie) {
   const std::unique_ptr<CommandInput> input(static_cast<CommandInput*>(cookie));
@@ -142,7 +147,7 @@ FILE* popen(const char* command, const char* mode) {
   plat::Child child;
   if (!plat::Start({"/bin/sh", "-c", narrowOf(command)},
                    reads ? plat::CHILD_OUTPUT : plat::CHILD_INPUT, &child,
-                   {.ownGroup = false, .keepsStatus = true})) {
+                   {.ownGroup = false, .keepsStatus = plat::HostDropsStatus()})) {
     return nullptr;
   }
   FILE* stream = reads ? ::fdopen(child.output, "r") : streamTo(child.input);
