@@ -1,7 +1,6 @@
 #include "toolkit/network/poller.h"
 
 #include <cassert>
-#include <chrono>
 
 #include "toolkit/core/thread_context.h"
 
@@ -11,7 +10,7 @@ constinit btkMainThreadHooks btkMainThread = {};
 
 namespace {
 
-constexpr std::chrono::milliseconds kPollTime(10);
+constexpr uint32_t kPollTime = 10;  // ms
 
 AsyncPollerThread& poller() {
   static AsyncPollerThread thread;
@@ -26,19 +25,17 @@ int32_t btkAsyncPollRoutine() {
   return thrIsMainThread() && btkMainThread.poll ? btkMainThread.poll() : 0;
 }
 
+// This also runs at the end of a forked child, where the thread doesn't exist. It may have held the
+// lock at the time of the fork, so the lock isn't used here.
 AsyncPollerThread::~AsyncPollerThread() {
-  {
-    const std::lock_guard lock(lock_);
-    users_ = 0;
-    isUnused_.notify_one();
-  }
+  users_ = 0;
   Wait();
 }
 
 int32_t AsyncPollerThread::Start(btkPostRoutine post) {
   const std::lock_guard lock(lock_);
   if (!post) {
-    if (users_ > 0 && --users_ == 0) isUnused_.notify_one();
+    if (users_ > 0) users_--;
     return users_;
   }
   if (users_ == 0) post_ = post;  // the function of earlier users may no longer exist
@@ -50,14 +47,17 @@ int32_t AsyncPollerThread::Start(btkPostRoutine post) {
 }
 
 void AsyncPollerThread::Run() {
-  std::unique_lock lock(lock_);
-  while (!isUnused_.wait_for(lock, kPollTime, [this] { return users_ == 0; })) {
-    const btkPostRoutine post = post_;
-    lock.unlock();
+  for (;;) {
+    thrThreadSleep(kPollTime);
+    btkPostRoutine post;
+    {
+      const std::lock_guard lock(lock_);
+      isRunning_ = users_ > 0;
+      if (!isRunning_) return;
+      post = post_;
+    }
     post(btkAsyncPollRoutine, nullptr);
-    lock.lock();
   }
-  isRunning_ = false;
 }
 
 // ---- Window

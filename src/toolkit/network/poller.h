@@ -6,7 +6,6 @@
 #pragma once
 
 #include <atomic>
-#include <condition_variable>
 #include <mutex>
 
 #include "toolkit/locks/win_handle.h"
@@ -52,8 +51,7 @@ class AsyncPollerThread : public thrThread {
   bool HasUsers() const { return users_ > 0; }
 
  private:
-  std::mutex lock_;  // protects the members below
-  std::condition_variable isUnused_;
+  std::mutex lock_;                // protects the members below
   std::atomic<int32_t> users_{0};  // number of callers that still need the thread
   bool isRunning_ = false;
   btkPostRoutine post_ = nullptr;

@@ -1,6 +1,8 @@
 #include "toolkit/network/poller.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "toolkit/threads/test_thread.h"
 
@@ -55,6 +57,24 @@ TEST(Poller, AsksWhileItHasUsers) {
   waitForItsEnd();
   EXPECT_FALSE(deadline.HasPassed()) << "each use has prolonged the thread";
   btkMainThread = {};
+}
+
+TEST(Poller, AForkedChildCanExit) {
+  thrEnableThreading();
+  waitForItsEnd();
+  EXPECT_EQ(btkAsyncPollerStart([](btkPollRoutine, void*) { asked++; }), 1);
+  waitForNextAsking();
+  fflush(stdout);
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(20);
+    exit(0);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(btkAsyncPollerStart(nullptr), 0);
+  waitForItsEnd();
 }
 
 // ---- Window
