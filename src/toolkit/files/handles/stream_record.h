@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/win/thread.h"
 #include "toolkit/files/handle_stream.h"
 
 enum class pfuState : int32_t { Reading = 1, Writing = 2, Idle = 3 };
@@ -43,7 +44,10 @@ int32_t pfuOpenEmpty(const char* path, int32_t mode, PF_File_Ptr** stream);
 class pfuOpenStream {
  public:
   pfuOpenStream() = default;
-  ~pfuOpenStream() { close(); }
+  ~pfuOpenStream() {
+    const win::Unendable unendable;
+    close();
+  }
   pfuOpenStream(const pfuOpenStream&) = delete;
 
   operator PF_File_Ptr*() const { return stream_; }

@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <random>
 
 #include "platform/plat/test_folder.h"
 #include "platform/win/files.h"
+#include "platform/win/handle.h"
+#include "platform/win/thread.h"
+#include "platform/win/wait.h"
 #include "toolkit/editing/text_arrays.h"
 #include "toolkit/files/handles/stream_record.h"
 #include "toolkit/memory/array.h"
@@ -229,6 +233,27 @@ TEST(HandleStream, PrintsAndListsWhatIsOpen) {
   EXPECT_EQ(xar_count(&names), 0);
   str_xar_free(&names);
   pfu_set_dbg_list(0);
+}
+
+TEST(HandleStream, AThreadThatIsEndedWritesItsText) {
+  static std::atomic<bool> isAsked;
+  const TestFolder folder;
+  Opened file(folder.path + "file", PFU_WRITE, PFU_BINARY, 64);
+  pfu_fputs(file.stream, "text");
+  win::Handle thread;
+  ASSERT_TRUE(win::CreateThread(
+      [](void* opened) -> uint32_t {
+        pfuOpenStream stream;
+        std::swap(*&stream, *static_cast<PF_File_Ptr**>(opened));
+        while (!isAsked) continue;
+        return 0;
+      },
+      &file.stream, 0, &thread, nullptr));
+  EXPECT_TRUE(win::TerminateThread(thread, 0));
+  isAsked = true;
+  EXPECT_EQ(win::WaitForSingleObject(thread, 20000), win::WAIT_DONE);
+  win::CloseHandle(thread);
+  EXPECT_EQ(folder.read("file"), "text");
 }
 
 TEST(HandleStream, StatusesHaveTexts) {
