@@ -1,10 +1,12 @@
 #include "platform/plat/file.h"
 
 #include <fcntl.h>
+#include <pthread.h>
 #include <stdio_ext.h>
 #include <stdlib.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdint>
 #include <cstring>
@@ -17,49 +19,76 @@
 namespace plat {
 namespace {
 
-// The descriptor of a stream and the process that opened it. A forked child shares the file and its
-// position: when it exits, the C library would write buffered bytes once more, or move the position
-// of a file that is being read. So reads and writes are refused in any other process.
-// Both numbers are packed into the cookie pointer of the C library, so a stream that is never
-// closed leaks no memory.
-class OwnFile {
- public:
-  explicit OwnFile(int descriptor)
-      : value_(uint64_t{static_cast<uint32_t>(getpid())} << 32 |
-               static_cast<uint32_t>(descriptor)) {}
-  explicit OwnFile(void* cookie) : value_(reinterpret_cast<uint64_t>(cookie)) {}
-  void* Cookie() const { return reinterpret_cast<void*>(value_); }
-  int Descriptor() const { return static_cast<int>(value_); }
-  bool IsOwn() const { return getpid() == static_cast<pid_t>(value_ >> 32); }
-
- private:
-  uint64_t value_;
+// A stream of Fdopen, as the callbacks of the C library see it. All these objects form a list, in
+// which a forked child finds the streams. The list needs no lock, which another thread could hold
+// at the time of the fork: objects are never removed, but used again for other streams.
+struct OwnFile {
+  std::atomic<bool> isUsed{true};
+  std::atomic<FILE*> stream{nullptr};
+  int descriptor = -1;
+  bool isInherited = false;  // the parent process uses the same file, with the same position
+  OwnFile* next = nullptr;
 };
+constinit std::atomic<OwnFile*> files{nullptr};
+
+// Runs at the start of a forked child. The parent writes the text that is still in the buffers.
+void LeaveTextToParent() {
+  for (OwnFile* file = files; file; file = file->next) {
+    file->isInherited = true;
+    FILE* const stream = file->stream;
+    if (stream && __fwriting(stream)) __fpurge(stream);
+  }
+}
+
+OwnFile* NewOwnFile(int descriptor) {
+  [[maybe_unused]] static const int isKnown = pthread_atfork(nullptr, nullptr, LeaveTextToParent);
+  OwnFile* file = files;
+  while (file && file->isUsed.exchange(true)) file = file->next;
+  if (!file) {
+    file = new OwnFile;
+    file->next = files;
+    while (!files.compare_exchange_weak(file->next, file)) {}
+  }
+  file->descriptor = descriptor;
+  file->isInherited = false;
+  return file;
+}
 
 ssize_t ReadOwn(void* cookie, char* buffer, size_t size) {
-  const OwnFile file(cookie);
-  ssize_t count = 0;
-  while (file.IsOwn() && (count = read(file.Descriptor(), buffer, size)) < 0 && errno == EINTR) {}
+  const int descriptor = static_cast<OwnFile*>(cookie)->descriptor;
+  ssize_t count;
+  while ((count = read(descriptor, buffer, size)) < 0 && errno == EINTR) {}
   return count;
 }
 
 ssize_t WriteOwn(void* cookie, const char* bytes, size_t size) {
-  const OwnFile file(cookie);
-  if (!file.IsOwn()) return static_cast<ssize_t>(size);
   size_t written;
-  WriteAll(file.Descriptor(), {bytes, size}, &written);
+  WriteAll(static_cast<OwnFile*>(cookie)->descriptor, {bytes, size}, &written);
   return static_cast<ssize_t>(written);
 }
 
+// When a process exits or closes a stream, the C library moves the position of the file back to
+// where the stream has been read. In a forked child, that would make the parent read bytes twice.
+// So there the position of an inherited file can't be set if the stream can read.
 int SeekOwn(void* cookie, off64_t* offset, int whence) {
-  const OwnFile file(cookie);
-  if (!file.IsOwn()) return 0;
-  const off64_t position = lseek(file.Descriptor(), *offset, whence);
+  const auto* const file = static_cast<OwnFile*>(cookie);
+  const bool moves = whence != SEEK_CUR || *offset != 0;
+  if (moves && file->isInherited && __freadable(file->stream)) {
+    errno = ESPIPE;
+    return -1;
+  }
+  const off64_t position = lseek(file->descriptor, *offset, whence);
   if (position >= 0) *offset = position;
   return position < 0 ? -1 : 0;
 }
 
-int CloseOwn(void* cookie) { return close(OwnFile(cookie).Descriptor()); }
+int CloseOwn(void* cookie) {
+  auto* const file = static_cast<OwnFile*>(cookie);
+  const int descriptor = file->descriptor;
+  file->stream = nullptr;
+  file->isUsed = false;
+  return close(descriptor);
+}
 
 constexpr int kIsLocked = 0x80;  // in FILE::_flags2
 
@@ -130,29 +159,41 @@ FILE* FopenRegular(const char* name, const char* mode) {
 
 FILE* Fdopen(int descriptor, const char* mode) {
   const char way[] = {mode[0], strchr(mode, '+') ? '+' : '\0', '\0'};  // fopencookie misses "rt+"
-  FILE* stream =
-      fopencookie(OwnFile(descriptor).Cookie(), way, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
+  OwnFile* const file = NewOwnFile(descriptor);
+  FILE* stream = fopencookie(file, way, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
   if (stream) {
+    file->stream = stream;
     stream->_fileno = descriptor;  // so that fileno() works for this stream
+    const int error = errno;
+    if (isatty(descriptor)) setvbuf(stream, nullptr, _IOLBF, 0);
+    errno = error;
     // The C library always locks streams with callbacks, in case these start a thread. Without
     // that, getc is five times as fast.
     if (!AreStreamsLocked()) stream->_flags2 &= ~kIsLocked;
   } else {
-    close(descriptor);
+    CloseOwn(file);
   }
   return stream;
 }
 
 bool Reopen(FILE* stream, int descriptor, const char* mode) {
-  // The bits of the C library for a stream that can't be read, that can't be written, or that
-  // appends.
-  constexpr int kWays = 0x4 | 0x8 | 0x1000;
+  // The bits of the C library for a stream that can't be read, that can't be written, that writes
+  // each line at once, or that appends.
+  constexpr int kWays = 0x4 | 0x8 | 0x200 | 0x1000;
   FILE* const model = Fdopen(descriptor, mode);
   if (!model) return false;
-  rewind(stream);  // also writes what is in the buffer
+  fflush(stream);
   __fpurge(stream);
+  const off_t position = lseek(descriptor, 0, SEEK_CUR);
   const bool isDone = dup3(descriptor, stream->_fileno, O_CLOEXEC) >= 0;
-  if (isDone) stream->_flags = (stream->_flags & ~kWays) | (model->_flags & kWays);
+  if (isDone) {
+    for (OwnFile* file = files; file; file = file->next) {
+      if (file->stream == stream) file->isInherited = false;
+    }
+    rewind(stream);  // only now, since a parent process may still use the old file's position
+    lseek(stream->_fileno, position, SEEK_SET);
+    stream->_flags = (stream->_flags & ~kWays) | (model->_flags & kWays);
+  }
   fclose(model);
   return isDone;
 }

@@ -12,9 +12,9 @@
 
 namespace plat {
 
-// Opens a file; `mode` is that of fopen(). Only this process can use the stream. A forked child can
-// neither write the buffered bytes once more nor move the position in the file, not even when it
-// exits.
+// Opens a file; `mode` is that of fopen(). A forked child can go on reading and writing, but its
+// exit neither writes the parent's buffered bytes once more nor moves the position in the file. For
+// that, seeking beyond the buffer fails in the child if the stream can read.
 FILE* Fopen(const char* name, const char* mode);
 FILE* Fdopen(int descriptor, const char* mode);  // the stream owns the descriptor
 // Makes an open stream go on with another file, like freopen(), which can't do that for streams of

@@ -2,6 +2,8 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <poll.h>
+#include <pty.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -296,6 +298,20 @@ TEST(File, AForkedChildLeavesStreamsAlone) {
   fclose(from);
   fclose(to);
   EXPECT_EQ(folder.read("written"), "once");
+}
+
+TEST(File, ATerminalShowsEachLineAtOnce) {
+  int keyboard, screen;
+  char name[100];
+  ASSERT_EQ(openpty(&keyboard, &screen, name, nullptr, nullptr), 0);
+  FILE* terminal = plat::Fopen(name, "w");
+  ASSERT_NE(terminal, nullptr);
+  fputs("Continue?\n", terminal);
+  pollfd shown = {keyboard, POLLIN, 0};
+  EXPECT_EQ(poll(&shown, 1, 5000), 1);
+  fclose(terminal);
+  close(screen);
+  close(keyboard);
 }
 
 TEST(File, SeeksLeadToTheSameBytesNearAndFar) {

@@ -112,6 +112,26 @@ TEST_F(CFiles, AForkedChildThatEndsWritesNothingOnceMore) {
   for (const char* name : {"opened", "described", "command"}) EXPECT_EQ(read(name), "text") << name;
 }
 
+TEST_F(CFiles, AForkedChildGoesOnWriting) {
+  FILE* stream = win::fopen("log", "w");
+  fputs("parent\n", stream);
+  fflush(stdout);
+  const pid_t child = fork();
+  if (child == 0) {
+    bool isDone = fputs("child\n", stream) >= 0 && fflush(stream) == 0;
+    stream = win::freopen("other", "w+", stream);
+    isDone &= stream && fputs("text", stream) >= 0 && fseek(stream, 0, SEEK_SET) == 0 &&
+              fputs("n", stream) >= 0 && win::fclose(stream) == 0;
+    _exit(isDone ? 0 : 1);
+  }
+  int status = 0;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(win::fclose(stream), 0);
+  EXPECT_EQ(read("log"), "child\nparent\n");
+  EXPECT_EQ(read("other"), "next");
+}
+
 TEST_F(CFiles, ProgramsWriteToARedirectedOutput) {
   fflush(stdout);
   const int before = dup(STDOUT_FILENO);
