@@ -536,8 +536,7 @@ Measures makeNotchedCylinder(TestSolid* solid) {
 Measures makeFlattenedShaft(TestSolid* solid) {
   constexpr double R = 2, depth = 0.3 * kChord, top = 3;
   const double half = std::acos(1 - depth / R);
-  const Way low = solid->closedEdge(ring(0, R, kPi));
-  const Way high = solid->closedEdge(ring(top, R, kPi));
+  const Way low = solid->closedEdge(ring(0, R)), high = solid->closedEdge(ring(top, R));
   Use arcs[2], chords[2], sides[2];
   const auto corner = [=](int side, int end) {
     return dmdVector(R - depth, (side ? R : -R) * std::sin(half), 1 + end);
@@ -549,7 +548,7 @@ Measures makeFlattenedShaft(TestSolid* solid) {
   }
   solid->face(plane(kOrigin, kX, kY), false, {low});
   solid->face(plane({0, 0, top}, kX, kY), true, {-high});
-  solid->face(cylinder(kOrigin, {-1, 0, 0}, {0, -1, 0}, R), true,
+  solid->face(cylinder(kOrigin, kX, kY, R), true,
               {-low, high, {arcs[0], sides[1], -arcs[1], -sides[0]}});
   solid->face(plane({R - depth, 0, 0}, kY, kZ), true,
               {{sides[0], chords[1], -sides[1], -chords[0]}});

@@ -18,10 +18,14 @@
 
 namespace {
 
-// Returns how many members of a composite curve its range covers, or 0 for other curves.
+// Returns how many members of a composite curve its range covers, or 0 for other curves. Where the
+// curve was cut between two members, it may reach a little into the second one. This member doesn't
+// count.
 int32_t countMembers(const dglCurve* curve) {
+  constexpr double kMissed = 1e-6;  // of a member; more than the error of a cut
   if (curve->type != DGL_CURVE_COMPOSITE) return 0;
-  const dglMemberSpan span = dglCompositeGetSpan(curve, curve->range);
+  const double range[2] = {curve->range[0] + kMissed, curve->range[1] - kMissed};
+  const dglMemberSpan span = dglCompositeGetSpan(curve, range);
   return span.last - span.first + 1;
 }
 
