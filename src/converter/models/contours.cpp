@@ -1,6 +1,8 @@
 #include "converter/models/contours.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -12,11 +14,13 @@
 #include "converter/models/item_id.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
+#include "geometry/dgl/curve_eval.h"
 #include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/transform.h"
+#include "geometry/dmd/segment.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/shape_add.h"
 
@@ -320,4 +324,63 @@ bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemG
   int number = 0;
   for (const Outline& outline : outlines) complete &= contours.convert(outline, number++);
   return complete;
+}
+
+// ---- Narrow faces
+
+namespace {
+
+using Polyline = std::vector<dmdVector>;
+
+// Returns points of an edge's curve, or none if it can't be converted.
+Polyline pointsOn(dtarnFile* job, int32_t edgeId) {
+  constexpr int kSteps = 32;  // misses half a circle by a thousandth of its radius
+  ZemEdge edge = nullptr;
+  if (ZemEdgeInit(job->model->model, edgeId, &edge) != 0) return {};
+  dglCurve* curve = dtarnFileConvertEdgeMSCurve(job, edge);
+  if (!curve) return {};
+  Polyline points;
+  for (int i = 0; i <= kSteps; i++) {
+    double point[3];
+    const double t = std::lerp(curve->range[0], curve->range[1], double(i) / kSteps);
+    if (dglCurveGetPoint(curve, t, point) == 0) points.push_back(point);
+  }
+  dglCurveRelease(curve);
+  return points;
+}
+
+bool isNear(const dmdVector& point, const Polyline& line, double distance) {
+  for (size_t i = 1; i < line.size(); i++) {
+    if (dmdSquaredDistanceFromSegment(point, line[i - 1], line[i]) <= distance * distance) {
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool dtarnFaceIsNarrow(dtarnFile* job, ZemSurface surface, double distance) {
+  dtarnHostData<ZemGeomitemdata> data;
+  int count = 0;
+  if (!surface || !(distance > 0) || ZemSurfaceDataGet(surface, &data.record) != 0 ||
+      !data.record || !data.record->contours ||
+      ZemArraySizeGet(data.record->contours, &count) != 0) {
+    return false;
+  }
+  std::map<int32_t, Polyline> edges;  // by id, so that a seam, which is passed twice, counts once
+  for (int i = 0; i < count; i++) {
+    Outline outline;
+    if (!readOutline(data.record->contours[i], i, &outline)) return false;
+    for (const int32_t id : outline.edges) {
+      if (!edges.contains(id)) edges[id] = pointsOn(job, id);
+    }
+  }
+  return !edges.empty() && std::ranges::all_of(edges, [&](const auto& edge) {
+    return !edge.second.empty() && std::ranges::all_of(edge.second, [&](const dmdVector& point) {
+      return std::ranges::any_of(edges, [&](const auto& other) {
+        return other.first != edge.first && isNear(point, other.second, distance);
+      });
+    });
+  });
 }

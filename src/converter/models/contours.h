@@ -13,3 +13,8 @@ struct dtarnFile;
 // gets the boundaries. Returns false if a boundary is incomplete, so the face can't be trimmed.
 bool dtarnFileConvertFaceContours(dtarnFile* job, ZemSurface surface, const ZemGeomitemdata* data,
                                   dglFace* face, const dtarnMapping& mapping);
+
+// Whether a face is nowhere wider than `distance`, in the model's length unit: each of its edges is
+// that close to the others. Such a face needs no triangles if they may be that far from the
+// surface, since its neighbours meet there. False if the host doesn't give the edges.
+bool dtarnFaceIsNarrow(dtarnFile* job, ZemSurface surface, double distance);

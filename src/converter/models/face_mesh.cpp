@@ -9,6 +9,7 @@
 #include "converter/entry/error.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/contours.h"
 #include "converter/models/datum_label.h"
 #include "converter/models/face.h"
 #include "converter/models/face_texture.h"
@@ -169,7 +170,7 @@ int dtarnFileTessellateFace(dtarnFile* job, int32_t faceId, ZemSurface surface, 
     if ((textured && dtarnGetTexturedMesh(job, faceId, &mesh)) ||
         tessellate(job, faceId, surface, textured, &mesh)) {
       hasTriangles = !mesh.isEmpty();
-      if (!hasTriangles && !face) {
+      if (!hasTriangles && !face && !dtarnFaceIsNarrow(job, surface, dtarnGetChordHeight(job))) {
         dpgWarning(1, "The host has no triangles for face %d of %s: it is missing\n", faceId,
                    modelName(job));
       }

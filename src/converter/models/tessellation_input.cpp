@@ -15,18 +15,21 @@ struct RefusedLimits {
 
 }  // namespace
 
+double dtarnGetChordHeight(const dtarnFile* job) {
+  const dvfFile* file = job->file;
+  const bool limited =
+      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && file->limits.maxChordHeight < kNoLimit;
+  return limited ? dvfFileGetChordHeight(file) : 0;
+}
+
 // Tells the host how fine its triangles must be: the greatest distance from the surface in the
 // model's length unit, and the greatest angle in radians.
 void dtarnTessellationInput::setLimits(dtarnFile* job) {
   // The greatest angle between neighbouring triangles, in radians. It is used if the recipe limits
   // only their distance from the surface (chord height). Even the smallest hole gets 13 sides then.
   constexpr double kDefaultAngle = 0.5;
-  const dvfFile* file = job->file;
-  const bool limited =
-      (file->toleranceFlags & DVF_TOLERANCE_CHORD_HEIGHT) && file->limits.maxChordHeight < kNoLimit;
-  const double chordHeight = limited ? dvfFileGetChordHeight(file) : 0;
-  const bool isOpen = file->limits.maxEdgeAngle == 0 && chordHeight > 0;
-  const double angle = isOpen ? kDefaultAngle : file->limits.maxEdgeAngle;
+  const double chordHeight = dtarnGetChordHeight(job), maxAngle = job->file->limits.maxEdgeAngle;
+  const double angle = maxAngle == 0 && chordHeight > 0 ? kDefaultAngle : maxAngle;
   const int angleStatus = ZemSurfacetessellationinputAnglecontrolSet(handle, angle);
   const int heightStatus = ZemSurfacetessellationinputChordheightSet(handle, chordHeight);
   const bool isRefused = (angle > 0 && angleStatus != 0) || (chordHeight > 0 && heightStatus != 0);

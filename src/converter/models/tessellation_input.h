@@ -5,6 +5,10 @@
 
 struct dtarnFile;
 
+// Returns how far triangles may be from the surface, in the model's length unit. Returns 0 if the
+// recipe doesn't limit this distance.
+double dtarnGetChordHeight(const dtarnFile* job);
+
 struct dtarnTessellationInput {
   ZemTessellationInput handle = nullptr;
 

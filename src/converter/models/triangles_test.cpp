@@ -66,11 +66,26 @@ TEST_F(Triangles, TurnWithTheirNormalsWhereTheModelIsPlaced) {
 
 class TriangleReports : public ConvertTest {};
 
+// Faces without triangles are reported, but not if their edges show that they are narrower than the
+// allowed distance of triangles from the surface.
 TEST_F(TriangleReports, NameAFaceWithoutAny) {
-  model("bare.prt", R"({"features": [{"id": 5, "type": 917}], "faces": [
-      {"id": 14, "feature": 5, "mesh": {"points": [], "normals": [], "triangles": []}}]})");
+  recipe("adapter/dglTolPerc=0\nadapter/dglTolMax=0.5\n");
+  model("bare.prt", R"({"units": "mm", "features": [{"id": 5, "type": 917}],
+      "edges": [{"id": 1, "arc": [[0, 0], 10, 75, 105]},
+                {"id": 2, "line": [[-2.5881904510, 9.6592582629, 0], [2.5881904510, 9.6592582629, 0]]},
+                {"id": 3, "line": [[-2.5881904510, 9.6592582629, 0], [0, 0, 0]]},
+                {"id": 4, "line": [[0, 0, 0], [2.5881904510, 9.6592582629, 0]]}],
+      "faces": [{"id": 14, "feature": 5, "mesh": {"points": [], "normals": [], "triangles": []}},
+                {"id": 15, "feature": 5, "surface": {"plane": true}, "contours": [[4, -2, 3]],
+                 "mesh": {"points": [], "normals": [], "triangles": []}},
+                {"id": 16, "feature": 5, "surface": {"plane": true}, "contours": [[1, 2]],
+                 "mesh": {"points": [], "normals": [], "triangles": []}},
+                {"id": 17, "feature": 5, "surface": {"plane": true}, "reversed": true,
+                 "contours": [[-3, -1, -4]]}]})");
   EXPECT_EQ(convert("bare.prt"), 0) << messages_;
   EXPECT_THAT(messages_, testing::HasSubstr("face 14 of BARE.PRT"));
+  EXPECT_THAT(messages_, testing::HasSubstr("face 15 of BARE.PRT"));
+  EXPECT_THAT(messages_, testing::Not(testing::HasSubstr("face 16 of BARE.PRT")));
 }
 
 TEST_F(TriangleReports, SayWhatIsWrongWithCorners) {

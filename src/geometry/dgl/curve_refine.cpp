@@ -19,6 +19,7 @@
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
+#include "geometry/dmd/segment.h"
 #include "geometry/dmd/vector.h"
 #include "geometry/dnrb/curve.h"
 #include "geometry/dnrb/polyline.h"
@@ -47,13 +48,6 @@ int32_t depthLimit() {
     return value ? value : kUsual;
   }();
   return limit;
-}
-
-double squaredDistanceFromSegment(const dmdVector& p, const dmdVector& a, const dmdVector& b) {
-  const dmdVector chord = b - a, way = p - a;
-  const double size = squaredLength(chord);
-  const double share = size > 0 ? std::clamp(dot(way, chord) / size, 0.0, 1.0) : 0;
-  return squaredLength(way - share * chord);
 }
 
 // Returns the squared distance by which rounding alone can move points with coordinates as large as
@@ -239,7 +233,7 @@ Span measure(const dglCTessContext* context, dglCTessPoint* a, const dglCTessPoi
     samples++;
     joints += p->joint != 0;
     const dmdVector point = position(context, p);
-    const double height = squaredDistanceFromSegment(point, first, last);
+    const double height = dmdSquaredDistanceFromSegment(point, first, last);
     span.height = std::max(span.height, height);
     point.store(over);
     if (isSeen(limits, height) &&

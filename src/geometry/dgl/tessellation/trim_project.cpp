@@ -14,6 +14,7 @@
 #include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/tessellation/curve_tess.h"
 #include "geometry/dgl/tessellation/trim.h"
+#include "geometry/dmd/segment.h"
 #include "geometry/dmd/vector.h"
 
 namespace {
@@ -110,13 +111,6 @@ struct Sample {
   dglTrimSample at;
 };
 
-double distanceFromSegment(const dmdVector& point, const dmdVector& a, const dmdVector& b) {
-  const dmdVector from = point - a, way = b - a;
-  const double size = squaredLength(way);
-  const double share = size > 0 ? std::clamp(dot(from, way) / size, 0.0, 1.0) : 0;
-  return length(from - share * way);
-}
-
 // Adds samples between `a` and `b` until the straight lines between them in the parameter plane are
 // nowhere further than `bend` from the edge, as a distance in space. `depth` is how often the piece
 // between two samples may still be halved.
@@ -127,9 +121,10 @@ void addBends(const dglSurface* surface, const dglCurve* curve, const Sample& a,
   between.at.isBend = true;
   double onLine[3], point[3], uv2[2], point2[3];
   if (depth == 0 || dglCurveGetPoint(curve, between.t, point)) return;
-  const bool isNear = dglSurfaceGetPoint(surface, middle, onLine) == 0 &&
-                      std::min(distanceFromSegment(onLine, a.at.position, point),
-                               distanceFromSegment(onLine, point, b.at.position)) <= bend;
+  const bool isNear =
+      dglSurfaceGetPoint(surface, middle, onLine) == 0 &&
+      std::min(dmdSquaredDistanceFromSegment(onLine, a.at.position, point),
+               dmdSquaredDistanceFromSegment(onLine, point, b.at.position)) <= bend * bend;
   if (isNear) return;
   const int32_t result = dglSurfaceFindPoint(surface, middle, point, tolerance, between.at.uv,
                                              between.at.position, uv2, point2);
