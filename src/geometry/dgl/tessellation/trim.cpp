@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "foundation/dpg/error.h"
+#include "geometry/dgl/edge.h"
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/surface.h"
@@ -250,10 +251,21 @@ bool makePolygons(dglTrimContext* context, const std::vector<Outline>& outlines)
   return areWide;
 }
 
+// Whether a loop follows a curve there and back. This is a seam, which doesn't tell how wide the
+// face is.
+bool hasSeam(const dglLoop* loop) {
+  std::unordered_set<const dglMSCurve*> curves;
+  for (const dglEdge* edge = loop->edges; edge; edge = edge->next) {
+    if (edge->edge && !curves.insert(edge->edge).second) return true;
+  }
+  return false;
+}
+
 // Whether all edges of each loop have become the same straight line.
 bool areLines(const std::vector<Outline>& outlines) {
-  return std::all_of(outlines.begin(), outlines.end(),
-                     [](const Outline& outline) { return outline.corners.size() < 3; });
+  return std::all_of(outlines.begin(), outlines.end(), [](const Outline& outline) {
+    return outline.corners.size() < 3 && !hasSeam(outline.loop);
+  });
 }
 
 // Whether all corners are within `distance` of the first one, in space.
