@@ -79,7 +79,11 @@ class Uncrosser {
       }
       inside += isInside;
     }
-    return known->second = 2 * inside > polygon.points.size();
+    // Many corners of a hole that nearly fills its outline may lie beyond the outline's sides.
+    const dglPlace size = polygon.high - polygon.low, room = other.high - other.low;
+    const bool isHole =
+        polygon.clockwise != other.clockwise && size[0] < room[0] && size[1] < room[1];
+    return known->second = 2 * inside > polygon.points.size() || (isHole && inside > 0);
   }
 
   // Moves the end `corner` of the polygon side `side` back if it lies just beyond `line`, a side
