@@ -77,6 +77,37 @@ bool hasModel(dvfFile* file, const Model* model, const char* path) {
                            nullptr, false) != nullptr;
 }
 
+void monitorWanted(const dvconWanted& wanted) {
+  if (!dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_QUEUE)) return;
+  char workspace[1024];
+  dpgPasswordMask(dpgShown(wanted.workspace), workspace, sizeof workspace);
+  dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE,
+             "Adding file [%s] [%s] [%s] [%s] [%s] [%s] [%s] %d %d\n", dpgShown(wanted.file),
+             dpgShown(wanted.recipe), workspace, dpgShown(wanted.part), dpgShown(wanted.form),
+             dpgShown(wanted.outputName), dpgShown(wanted.outputDirectory), wanted.level,
+             wanted.nested);
+}
+
+// Returns a request that still uses the texts of `wanted` and of the run. If `wanted` has no output
+// folder, that of the request `asking` comes before that of the run.
+dvconCommand requestFor(const dvconWanted& wanted, const dvconCommand* asking) {
+  const char* folder = wanted.outputDirectory;
+  if (!folder && asking) folder = asking->outputDirectory;
+  const std::array<const char*, 7> texts = {
+      wanted.recipe ? wanted.recipe : dvconRecipeNameGet(),
+      wanted.file,
+      wanted.workspace,
+      wanted.part,
+      wanted.form,
+      wanted.outputName ? wanted.outputName : dvconOutputNameGet(),
+      folder ? folder : dvconOutputPathGet()};
+  dvconCommand request = {};
+  for (size_t i = 0; i < texts.size(); i++) *textsOf(&request)[i] = const_cast<char*>(texts[i]);
+  request.level = wanted.level;
+  request.nested = wanted.nested;
+  return request;
+}
+
 void clearChildren(dvconCommand* command) {
   dvconCommandListFree(command->children);
   command->children = nullptr;
@@ -86,37 +117,18 @@ void clearChildren(dvconCommand* command) {
 
 }  // namespace
 
-void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* file,
-                         const char* workspace, const char* part, const char* form,
-                         const char* outputName, const char* outputDirectory, int32_t level,
-                         bool nested, const dvconCommand* insertAfter) {
-  if (dvconRunState.depth >= 0 && level > dvconRunState.depth) {
+void dvconCommandFileAdd(dvconCommand* command, const dvconWanted& wanted,
+                         const dvconCommand* insertAfter) {
+  if (dvconRunState.depth >= 0 && wanted.level > dvconRunState.depth) {
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE, "Not adding file [%s] - depth=%d\n",
-               dpgShown(file), level);
+               dpgShown(wanted.file), wanted.level);
     return;
   }
-  if (dpgMonitorIsOn(dvconProgramState.module, DVCON_MONITOR_QUEUE)) {
-    char masked[1024];
-    dpgPasswordMask(dpgShown(workspace), masked, sizeof masked);
-    dpgMonitor(dvconProgramState.module, DVCON_MONITOR_QUEUE,
-               "Adding file [%s] [%s] [%s] [%s] [%s] [%s] [%s] %d %d\n", dpgShown(file),
-               dpgShown(recipe), masked, dpgShown(part), dpgShown(form), dpgShown(outputName),
-               dpgShown(outputDirectory), level, nested);
-  }
+  monitorWanted(wanted);
 
-  if (!recipe) recipe = dvconRecipeNameGet();
-  if (!outputName) outputName = dvconOutputNameGet();
-  if (!outputDirectory && insertAfter) outputDirectory = insertAfter->outputDirectory;
-  if (!outputDirectory) outputDirectory = dvconOutputPathGet();
-  dvconCommand wanted = {};
-  const std::array<const char*, 7> texts = {recipe, file,       workspace,      part,
-                                            form,   outputName, outputDirectory};
-  for (size_t i = 0; i < texts.size(); i++) *textsOf(&wanted)[i] = const_cast<char*>(texts[i]);
-  wanted.parent = command;
-  wanted.level = level;
-  wanted.nested = nested;
-
-  if (command != &dvconRoot && sameModel(command, &wanted)) {
+  dvconCommand request = requestFor(wanted, insertAfter);
+  request.parent = command;
+  if (command != &dvconRoot && sameModel(command, &request)) {
     monitorQueue("Already added\n");
     return;
   }
@@ -127,15 +139,15 @@ void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* 
   dvconQueue* queue = command->queue;
   const bool follows = insertAfter && insertAfter->parent == command;
   dvconCommand* place = follows ? const_cast<dvconCommand*>(insertAfter) : nullptr;
-  dvconCommand*& known = queue->entries[keyOf(&wanted)];
+  dvconCommand*& known = queue->entries[keyOf(&request)];
   if (known) {
-    if (known->level == 0 || level < known->level) known->level = level;
+    if (known->level == 0 || wanted.level < known->level) known->level = wanted.level;
     if (place) moveUp(queue, place, known);
     monitorQueue("Already added\n");
     return;
   }
   auto* added = static_cast<dvconCommand*>(dpgMalloc(sizeof(dvconCommand)));
-  *added = wanted;
+  *added = request;
   for (char** text : textsOf(added)) *text = dpgStrdup(*text);
   if (!place) place = queue->last;
   if (place) {
@@ -160,11 +172,17 @@ void dvconCommandFilesCollect(dvconCommand* command) {
 
   for (const dvfSource* source = file->sources; source; source = source->next) {
     if (source->kind == DVF_SOURCE_TEXTURE) {
-      dvconCommandFileAdd(&dvconTextures, nullptr, source->path, nullptr, nullptr, nullptr,
-                          source->outputName, nullptr, 1, false, nullptr);
+      dvconCommandFileAdd(&dvconTextures, {.file = source->path, .outputName = source->outputName});
     } else if (source->kind == DVF_SOURCE_SEPARATE && !isConverted(source)) {
-      dvconCommandFileAdd(owner, command->recipe, source->path, source->workspace, source->part,
-                          source->form, nullptr, nullptr, source->level + 1, !linked, command);
+      dvconCommandFileAdd(owner,
+                          {.recipe = command->recipe,
+                           .file = source->path,
+                           .workspace = source->workspace,
+                           .part = source->part,
+                           .form = source->form,
+                           .level = source->level + 1,
+                           .nested = !linked},
+                          command);
     }
   }
 }

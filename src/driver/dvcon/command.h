@@ -33,15 +33,25 @@ struct dvconCommand {
   bool nested;
 };
 
-// Adds a request below `command`. Does nothing if the same request exists already, or if `level`,
-// its depth in the assembly, is beyond the number of levels that the job converts. If `nested` is
-// true, the result is merged into that of a request above it. Null texts are replaced by the
-// settings of the run. The new request comes right after `insertAfter`, or last if that isn't in
-// the list.
-void dvconCommandFileAdd(dvconCommand* command, const char* recipe, const char* file,
-                         const char* workspace, const char* part, const char* form,
-                         const char* outputName, const char* outputDirectory, int32_t level,
-                         bool nested, const dvconCommand* insertAfter);
+// What a new request asks for. The members have the same meaning as those of dvconCommand. Settings
+// of the run take the place of a recipe, an output name and a folder that are null.
+struct dvconWanted {
+  const char* recipe = nullptr;
+  const char* file = nullptr;
+  const char* workspace = nullptr;
+  const char* part = nullptr;
+  const char* form = nullptr;
+  const char* outputName = nullptr;
+  const char* outputDirectory = nullptr;
+  int32_t level = 1;
+  bool nested = false;
+};
+
+// Adds a request below `command`, with copies of the texts. Does nothing if the same request exists
+// already, or if its level is beyond the number of levels that the job converts. The new request
+// comes right after `insertAfter`, or last if that isn't in the list.
+void dvconCommandFileAdd(dvconCommand* command, const dvconWanted& wanted,
+                         const dvconCommand* insertAfter = nullptr);
 
 // Looks at all source files that the result of a request refers to. Adds requests for models that
 // must become files of their own, and for textures.

@@ -21,8 +21,7 @@ class Commands : public testing::Test {
 
   static void add(dvconCommand* owner, const char* file, int32_t level = 1, bool nested = false,
                   const dvconCommand* after = nullptr) {
-    dvconCommandFileAdd(owner, nullptr, file, nullptr, nullptr, nullptr, nullptr, nullptr, level,
-                        nested, after);
+    dvconCommandFileAdd(owner, {.file = file, .level = level, .nested = nested}, after);
   }
   static std::string files(const dvconCommand* owner) {
     std::string names;

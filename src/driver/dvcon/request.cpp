@@ -56,8 +56,8 @@ bool readRequest() {
   const int result = dvconChildCommandRead(&recipe, &file, &workspace, &part, &form, &outputName,
                                            &outputDirectory);
   if (result == 1) {
-    dvconCommandFileAdd(&dvconRoot, recipe, file, workspace, part, form, outputName,
-                        outputDirectory, 1, false, nullptr);
+    dvconCommandFileAdd(&dvconRoot,
+                        {recipe, file, workspace, part, form, outputName, outputDirectory});
   }
   for (char* text : {recipe, file, workspace, part, form, outputName, outputDirectory}) free(text);
   return result != 0;

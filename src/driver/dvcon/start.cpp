@@ -121,8 +121,10 @@ class SourceArgument {
 };
 
 void addRequest(const SourceArgument& source) {
-  dvconCommandFileAdd(&dvconRoot, nullptr, source.file.get(), source.workspace.get(),
-                      source.part.get(), source.form.get(), nullptr, nullptr, 1, false, nullptr);
+  dvconCommandFileAdd(&dvconRoot, {.file = source.file.get(),
+                                   .workspace = source.workspace.get(),
+                                   .part = source.part.get(),
+                                   .form = source.form.get()});
 }
 
 // Used when the command line joins several files to one product: adds a component for one of them,
@@ -161,8 +163,7 @@ bool joinFiles(int fileCount, char** files) {
   }
   run.attributeFile.clear();
   run.filterFile.clear();
-  dvconCommandFileAdd(&dvconRoot, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, 1,
-                      false, nullptr);
+  dvconCommandFileAdd(&dvconRoot, {});
   const char *recipe, *file, *workspace, *part, *form, *outputName, *outputDirectory;
   if (dvconChildMultiFileCommandCurrent(&recipe, &file, &workspace, &part, &form, &outputName,
                                         &outputDirectory) != 0) {
@@ -194,9 +195,10 @@ bool addJob(const char* jobFile) {
     dvconChildCompleteCommand(isRead ? 0 : -1);
     return isRead;
   }
-  dvconCommandFileAdd(&dvconRoot, nullptr, dpgNullIfEmpty(request.file),
-                      dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(request.part),
-                      dpgNullIfEmpty(request.form), nullptr, nullptr, 1, false, nullptr);
+  dvconCommandFileAdd(&dvconRoot, {.file = dpgNullIfEmpty(request.file),
+                                   .workspace = dpgNullIfEmpty(request.workspace),
+                                   .part = dpgNullIfEmpty(request.part),
+                                   .form = dpgNullIfEmpty(request.form)});
   return true;
 }
 
@@ -272,8 +274,7 @@ int dvconWorkerSetup(int fileCount, char** files) {
     if (run.runMode != DVF_RUN_INTERACTIVE) {
       return refuseSetup("No input files given.\nOption -h gives further help\n");
     }
-    dvconCommandFileAdd(&dvconRoot, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
-                        1, false, nullptr);
+    dvconCommandFileAdd(&dvconRoot, {});
     return 0;
   }
   if (run.jobFiles && fileCount > 1) return refuseSetup("Give one job file at a time\n");

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <string>
+#include <string_view>
 
 #include "platform/plat/ascii.h"
 #include "platform/plat/env.h"
@@ -150,41 +151,50 @@ Session sessionOfLocale(const std::string& name) {
   return session;
 }
 
-// A function of ICU that returns the English name of a language or a country. codeOf uses it to
-// find the code whose English name occurs in a text, and returns "" if there is none. Names of
-// languages must be at the beginning, so "chinese (simplified)" is Chinese. The longest name
+// Returns the English name of the language or country with this ISO code, or "".
+std::string englishName(const std::string& code, bool isCountry) {
+  const auto nameOf = isCountry ? uloc_getDisplayCountry : uloc_getDisplayLanguage;
+  UChar text[128];
+  UErrorCode error = U_ZERO_ERROR;
+  const int32_t length =
+      nameOf((isCountry ? "_" + code : code).c_str(), "en_US", text, std::size(text), &error);
+  return U_SUCCESS(error) ? plat::ToUtf8({text, static_cast<size_t>(length)}) : "";
+}
+
+// Returns whether `text` begins with `name`, and not with a longer word: "Nigeria" doesn't begin
+// with "Niger".
+bool beginsWith(std::string_view text, const std::string& name) {
+  return plat::StartsIgnoringCase(text, name) &&
+         (text.size() == name.size() || !plat::IsLetter(text[name.size()]));
+}
+
+bool mentions(std::string_view text, const std::string& name) {
+  while (!text.empty() && !beginsWith(text, name)) text.remove_prefix(1);
+  return !text.empty();
+}
+
+// Returns the ISO code of the language or country whose English name is in the text, or "". Names
+// of languages must be at the beginning, so "chinese (simplified)" is Chinese. The longest name
 // counts, so "Guinea-Bissau" isn't Guinea.
-using NameOf = int32_t(const char*, const char*, UChar*, int32_t, UErrorCode*);
-std::string codeOf(const std::string& name, const char* const* codes, const char* before,
-                   NameOf* nameOf) {
+std::string codeIn(const std::string& text, bool isCountry) {
   std::string best;
   size_t bestLength = 0;
-  for (; *codes; codes++) {
-    UChar text[128];
-    UErrorCode error = U_ZERO_ERROR;
-    const std::string locale = std::string(before) + *codes;
-    const int32_t length = nameOf(locale.c_str(), "en_US", text, std::size(text), &error);
-    if (U_FAILURE(error)) continue;
-    const std::string known = plat::ToUtf8({text, static_cast<size_t>(length)});
-    size_t place = 0;
-    while (*before && place < name.size() && !plat::StartsIgnoringCase(&name[place], known))
-      place++;
-    if (!plat::StartsIgnoringCase(&name[place], known) || known.size() <= bestLength) continue;
-    if (plat::IsLetter(name[place + known.size()])) continue;  // part of a longer word
-    best = *codes;
-    bestLength = known.size();
+  for (auto code = isCountry ? uloc_getISOCountries() : uloc_getISOLanguages(); *code; code++) {
+    const std::string name = englishName(*code, isCountry);
+    if (name.size() <= bestLength) continue;
+    if (!(isCountry ? mentions(text, name) : beginsWith(text, name))) continue;
+    best = *code;
+    bestLength = name.size();
   }
   return best;
 }
 
 // Converts an English name to a locale: "German_Austria" becomes "de_AT", "Norwegian" becomes "no".
 std::string localeOfEnglishName(const std::string& name) {
-  const size_t line = std::min(name.find('_'), name.size());
-  const std::string language =
-      codeOf(name.substr(0, line), uloc_getISOLanguages(), "", uloc_getDisplayLanguage);
-  if (line == name.size()) return language;
-  return language + "_" +
-         codeOf(name.substr(line + 1), uloc_getISOCountries(), "_", uloc_getDisplayCountry);
+  const size_t line = name.find('_');
+  const std::string language = codeIn(name.substr(0, line), false);
+  return line == std::string::npos ? language
+                                   : language + "_" + codeIn(name.substr(line + 1), true);
 }
 
 Session sessionOfText(const char* text) {

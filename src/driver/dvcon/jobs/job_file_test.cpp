@@ -419,8 +419,7 @@ TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {
   dvconChildCompleteCommand(-1);
 
   testHome.write("jobs/.earlier_0/.files/b.prt", "{}");
-  dvconCommandFileAdd(&dvconRoot, nullptr, (folder_ + "b.prt").c_str(), nullptr, nullptr, nullptr,
-                      nullptr, nullptr, 1, false, nullptr);
+  dvconCommandFileAdd(&dvconRoot, {.file = (folder_ + "b.prt").c_str()});
   const char* texts[7];
   EXPECT_EQ(dvconChildMultiFileCommandGet(texts, texts + 1, texts + 2, texts + 3, texts + 4,
                                           texts + 5, texts + 6),

@@ -113,8 +113,9 @@ TEST_F(DataManagement, EachJobHasAWayOfItsOwn) {
 
 TEST_F(DataManagement, APackageGathersItsModelsOneByOne) {
   const std::string out = testHome.write("package/pkgsync", "a.prt\nb.prt\n../evil\n");
-  dvconCommandFileAdd(&dvconRoot, nullptr, "a.prt", "ws", nullptr, nullptr, nullptr,
-                      (testHome.path + "package").c_str(), 1, false, nullptr);
+  dvconCommandFileAdd(
+      &dvconRoot,
+      {.file = "a.prt", .workspace = "ws", .outputDirectory = (testHome.path + "package").c_str()});
   dvconCurrent = dvconRoot.children;
   dvconRunState.packageSync = true;
   const std::string gathered = testHome.path + "gathered/";
