@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cassert>
 #include <cstdio>
 #include <string>
 #include <vector>
@@ -220,59 +221,67 @@ class Copier {
   int32_t id_;
 };
 
-}  // namespace
-
-int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
-                                  const ZemModelitem* annotation) {
+// Reads the host's drawing of an annotation. Returns 0 if it has any lines or triangles.
+int readDrawing(const dtarnFile* job, const ZemModelitem* annotation, Drawing* drawing) {
   constexpr int kOptions = 0x24, kLeadersApart = 0x8;
-  const uint32_t drawType = dvfMarkupDrawType(markup);
   const int options = kOptions | (dtarnFileHasLeaderRecords(job) ? kLeadersApart : 0);
-  Drawing drawing;
-  const int status = ZemAnnotationGraphiceEntitiesArrayCollect(annotation, options, &drawing.data);
+  const int status = ZemAnnotationGraphiceEntitiesArrayCollect(annotation, options, &drawing->data);
   if (status == ZEM_TK_E_AMBIGUOUS) {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
                "Dependent Annotation[%d], will be conveted through its parent\n", annotation->id);
     return -1;
   }
-  drawing.measure();
-  if (status != 0 || drawing.parts.empty()) {
-    std::string id, owner;
-    dtarnAnnotationGetIdString(annotation, &id, &owner);
-    if (status == 0 || status == ZEM_TK_E_NOT_FOUND) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "The host doesn't draw %s of %s\n",
-                 id.c_str(), owner.c_str());
-      return ZEM_TK_E_NOT_FOUND;
-    }
-    dpgWarning(1, "The host failed to draw annotation %s of %s (error %d). It gets plain texts\n",
-               id.c_str(), owner.c_str(), status);
-    return status;
+  drawing->measure();
+  if (status == 0 && !drawing->parts.empty()) return 0;
+  std::string id, owner;
+  dtarnAnnotationGetIdString(annotation, &id, &owner);
+  if (status == 0 || status == ZEM_TK_E_NOT_FOUND) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "The host doesn't draw %s of %s\n",
+               id.c_str(), owner.c_str());
+    return ZEM_TK_E_NOT_FOUND;
   }
-  if (drawType != DVF_MARKUP_PLANAR && drawType != DVF_MARKUP_SCREEN) return 0;
+  dpgWarning(1, "The host failed to draw annotation %s of %s (error %d). It gets plain texts\n",
+             id.c_str(), owner.c_str(), status);
+  return status;
+}
+
+// Prepares an annotation that keeps its place on the screen: sets its point, and the frame that
+// converts the points of its drawing. Returns 0 on success.
+int placeOnScreen(dtarnFile* job, const Drawing& drawing, dvfMarkup* markup, ScreenFrame* frame) {
+  if (const int failure = frame->read(job)) return failure;
+  Point anchor = {markup->point[0], markup->point[1], markup->point[2]};
+  if (!(markup->kind & DVF_MARKUP_HAS_POINT) && !findAnchor(drawing, &anchor)) {
+    dpgWarning(1, "Reference Markup Point could not be set \n");
+    return -1;
+  }
+  markup->kind |= DVF_MARKUP_HAS_POINT;
+  markup->point[0] = anchor[0] / kScreenWidth;
+  markup->point[1] = anchor[1] / kScreenHeight;
+  markup->point[2] = 0;
+  frame->setOrigin(anchor);
+  return 0;
+}
+
+}  // namespace
+
+int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
+                                  const ZemModelitem* annotation) {
+  const bool isOnScreen = dvfMarkupDrawType(markup) == DVF_MARKUP_SCREEN;
+  assert(isOnScreen || dvfMarkupDrawType(markup) == DVF_MARKUP_PLANAR);
+  Drawing drawing;
+  if (const int failure = readDrawing(job, annotation, &drawing)) return failure;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
              "Converting text using Tarn text Tessellator\n");
-
   ScreenFrame frame;
-  if (drawType == DVF_MARKUP_SCREEN) {
-    if (const int failure = frame.read(job)) return failure;
-    Point anchor = {markup->point[0], markup->point[1], markup->point[2]};
-    if (!(markup->kind & DVF_MARKUP_HAS_POINT) && !findAnchor(drawing, &anchor)) {
-      dpgWarning(1, "Reference Markup Point could not be set \n");
-      return -1;
-    }
-    markup->kind |= DVF_MARKUP_HAS_POINT;
-    markup->point[0] = anchor[0] / kScreenWidth;
-    markup->point[1] = anchor[1] / kScreenHeight;
-    markup->point[2] = 0;
-    frame.setOrigin(anchor);
+  if (isOnScreen) {
+    if (const int failure = placeOnScreen(job, drawing, markup, &frame)) return failure;
   }
   // Copying the drawing changes the current colour. The former one is restored at the end, because
   // the annotation's leaders use it.
   dappAppearance* before = job->file->context.appearance;
   Copier copier(job, markup, annotation->id);
   for (const auto& part : drawing.parts) {
-    for (const ZemGraphicentity entity : part) {
-      copier.add(entity, drawType == DVF_MARKUP_SCREEN ? &frame : nullptr);
-    }
+    for (const ZemGraphicentity entity : part) copier.add(entity, isOnScreen ? &frame : nullptr);
   }
   job->file->context.appearance = before;
   return 0;

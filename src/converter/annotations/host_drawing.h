@@ -7,10 +7,10 @@
 struct dtarnFile;
 struct dvfMarkup;
 
-// Copies the host's drawing of an annotation into `markup`, in place of a text. Returns 0 on
-// success. Any other result is a status of the host, and the caller must then write the text
-// itself. Annotations that face the viewer (floating ones) never get a drawing.
-// If the annotation keeps its place on the screen, `markup` should already have its point, in the
-// units kScreenWidth and kScreenHeight. Without a point, it gets the first point of the drawing.
+// Copies the host's drawing of an annotation into `markup`, in place of a text. Returns 0 if it was
+// copied. After any other result, the caller must write the text itself.
+// `markup` must be planar or keep its place on the screen. On the screen it should already have its
+// point, in the units kScreenWidth and kScreenHeight. Without one, it gets the first point of the
+// drawing.
 int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
                                   const ZemModelitem* annotation);

@@ -81,18 +81,24 @@ class Writer {
     if (hasLines_) text += '\n';
     hasLines_ = true;
     previous_ = 0;
-    for (int i = 0; i < runs.count; i++) {
+    // If a run shows another note, writeRun writes and counts the runs of that note. The host lists
+    // these next, so they are skipped here.
+    const int before = runCount;
+    for (int i = 0; i < runs.count; i = runCount - before) {
       place.run = i + 1;
-      const int before = runCount;
       if (!writeRun(runs.data[i], place)) return false;
-      i += runCount - before;  // the host lists the runs of a note in this note, too
       runCount++;
     }
+    endLine();
+    return true;
+  }
+
+  // Ends the attributes of the line's last run.
+  void endLine() {
     if (asLines_ ? previous_ & kUnderlined : isUnderlined_) text += "%u";
     isUnderlined_ = false;
     if (previous_ & (kUpper | kLower)) text += kCodeScriptEnd;
     if (previous_ & kBoxed) text += kCodeBoxClose;
-    return true;
   }
 
   bool writeRun(ZemTextRun run, const Place& place) {

@@ -77,31 +77,30 @@ std::unique_ptr<Model> readUnloaded(const Model& assembly, const Component& comp
   }
 }
 
-ZemSimprepSubstitution substitutionOf(const RepresentationRule& rule, Model* model) {
-  ZemSimprepSubstitution substitution = {
-      ZEM_SUBSTITUTE_COMPONENT, {ZEM_ITEM_SIMPREP, kMaster, nullptr}, nullptr};
-  if (!rule.component.empty()) {
-    ZemAsmcomppath& path = model->record<SubstitutePaths>().paths[&rule];
-    path = pathOf(model, rule.component);
-    substitution.component = &path;
-    return substitution;
-  }
+// For a rule that shows another component in place of one.
+ZemSimprepSubstitution otherComponent(const RepresentationRule& rule, Model* model) {
+  ZemAsmcomppath& path = model->record<SubstitutePaths>().paths[&rule];
+  path = pathOf(model, rule.component);
+  return {ZEM_SUBSTITUTE_COMPONENT, {ZEM_ITEM_SIMPREP, kMaster, nullptr}, &path};
+}
+
+// For a rule that shows a component in one of the component's own representations.
+ZemSimprepSubstitution otherRepresentation(const RepresentationRule& rule, Model* model) {
+  constexpr int kNone = 0;
   const Component* component = savedComponentAt(*model, rule.path);
   Model* owner = component ? component->model : nullptr;
   // A component that isn't in memory has a rule like any other. Its file tells the id.
   const std::unique_ptr<Model> unloaded =
       component && !owner ? readUnloaded(*model, *component) : nullptr;
   Model* shown = owner ? owner : unloaded.get();
-  substitution.type = shown && shown->type == ZEM_MDL_ASSEMBLY ? ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP
-                                                               : ZEM_SUBSTITUTE_PART_SIMPREP;
+  const int type = shown && shown->type == ZEM_MDL_ASSEMBLY ? ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP
+                                                            : ZEM_SUBSTITUTE_PART_SIMPREP;
   const Representation* other = shown ? findRepresentation(*shown, rule.representation) : nullptr;
   if (!other && owner) {  // the representation contains itself, which a model file may say
     other = findByName(model->record<States>().representations, rule.representation);
     owner = model;
   }
-  constexpr int kNone = 0;
-  substitution.simprep = {ZEM_ITEM_SIMPREP, other ? other->id : kNone, handleOf(owner)};
-  return substitution;
+  return {type, {ZEM_ITEM_SIMPREP, other ? other->id : kNone, handleOf(owner)}, nullptr};
 }
 
 ZemSimprepdataItem itemOf(const RepresentationRule& rule, Model* model) {
@@ -110,7 +109,10 @@ ZemSimprepdataItem itemOf(const RepresentationRule& rule, Model* model) {
   std::copy(rule.path.begin(), rule.path.end(), item.path);
   item.itemId = -1;
   item.action.type = rule.action;
-  if (rule.action == ZEM_SIMPREP_SUBSTITUTE) item.action.substitution = substitutionOf(rule, model);
+  if (rule.action == ZEM_SIMPREP_SUBSTITUTE) {
+    item.action.substitution =
+        rule.component.empty() ? otherRepresentation(rule, model) : otherComponent(rule, model);
+  }
   return item;
 }
 
