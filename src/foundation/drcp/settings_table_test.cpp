@@ -106,7 +106,8 @@ TEST(drcpSettings, EachOneIsReadSomewhere) {
   std::set<std::string> texts;
   for (const auto& entry : fs::recursive_directory_iterator(kRoot / "src")) {
     const std::string file = entry.path().filename();
-    if (!file.ends_with(".cpp") || file.ends_with("_test.cpp")) continue;
+    const bool isCode = file.ends_with(".cpp") && !file.ends_with("_test.cpp");
+    if (!isCode && file != "formats.inc") continue;  // dvfFormatRelease reads those of formats
     std::istringstream parts(read(entry.path()));
     for (std::string part; std::getline(parts, part, '"');) texts.insert(part);
   }

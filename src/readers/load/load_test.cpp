@@ -34,6 +34,7 @@
 #include "structure/dvf/shapes/texture_info.h"
 #include "structure/dvf/test_file.h"
 #include "writers/entries/entries.h"
+#include "writers/viz2/writer.h"
 
 using testing::ElementsAre;
 
@@ -321,7 +322,7 @@ TEST_F(LoadTest, MessagesTellTheNameThatPeopleSee) {
   const struct {
     dvfShapeWriter writer;
     const char* output;
-  } cases[] = {{dvfWriters.olV4, "bolt.ol"}, {dvfWriters.bgf, "bolt.vgf"}};
+  } cases[] = {{dvfWriters.olV4, "bolt.ol"}, {dbgfShapeWrite, "bolt.vgf"}};
   file->outputFlags |= DVF_OUTPUT_ASCII_OL;
   for (const auto& c : cases) {
     dvfAssembly* node = file.addNode(file->top, "node");
@@ -341,7 +342,7 @@ TEST_F(LoadTest, MessagesTellTheNameThatPeopleSee) {
 TEST_F(LoadTest, FindsTheFolderOfEachFormat) {
   file->useSubDirectories = true;
   dvfAssemblySetShapeFileName(plate, "plate.\?\?\?");
-  for (const dvfShapeWriter writer : {dvfWriters.ksg, dvfWriters.bgf}) {
+  for (const dvfShapeWriter writer : {dvfWriters.ksg, dbgfShapeWrite}) {
     ASSERT_EQ(writer(file.get(), plate), 0);
     dvfAssembly* node = file.addNode(file->top, "node");
     dvfAssemblySetShapeFileName(node, plate->shapeFileName);

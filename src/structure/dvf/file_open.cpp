@@ -292,14 +292,11 @@ void readPrecision(dvfFile* file) {
 
 // Returns the extension of the job's main output file, or "" if it has none.
 std::string mainExtension(const dvfFile* file) {
-  const dvfWriterTable& w = dvfWriters;
   if (file->finishStepCount > 0) {
-    const dvfFinishStep step = file->finishSteps[0];
     if (file->outputLevel == DVF_LEVEL_EXTERNAL && file->finishStepCount == 1) {
       return dpgEmptyIfNull(dvfDriver.externalExtensionGet());
     }
-    if (step == w.edV1 || step == w.edV1a) return ".ed";
-    return step == w.vdiV3 || step == w.vdiV4 ? ".vdi" : ".kss";
+    return dvfFileStructureExtension(file->finishSteps[0]);
   }
   if (file->shapeWriterCount > 0) return dvfFileShapeExtension(file, file->shapeWriters[0]);
   if (isWorker()) return ".kss";
@@ -308,11 +305,9 @@ std::string mainExtension(const dvfFile* file) {
 
 std::string mainOutput(const dvfFile* file) {
   std::string name = file->rootSource->outputName;
-  if (file->finishStepCount > 0 && file->finishSteps[0] == dvfWriters.ps) {
-    return name.substr(0, name.rfind('/') + 1) + "_ps";
-  }
   const std::string extension = mainExtension(file);
   if (extension.empty()) return "";
+  if (extension == DVF_LISTING_NAME) return name.substr(0, name.rfind('/') + 1) + extension;
   if (extension == ".kss" && (file->optionFlags & DVF_OPTION_PACKAGE)) {
     dpgOwned<char> package(dpgFileNameBuild(file->packageDirectory, file->outputName, "ksz"));
     return package.get();

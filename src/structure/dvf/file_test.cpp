@@ -35,12 +35,12 @@ struct AllWriters {
     dvfWriters.edV3c = finishStep<1>;
     dvfWriters.edV3d = finishStep<2>;
     dvfWriters.edV1 = finishStep<3>;
-    dvfWriters.vdiV3 = finishStep<4>;
     dvfWriters.olV4 = shapeWriter<1>;
     dvfWriters.olV8 = shapeWriter<2>;
     dvfWriters.olV9 = shapeWriter<3>;
     dvfWriters.ksg = shapeWriter<4>;
-    dvfWriters.bgf = shapeWriter<5>;
+    dvfWriters.others = {{DVF_FORMAT_SCENE, 700, "", finishStep<4>, "", shapeWriter<5>},
+                         {DVF_FORMAT_SCENE, 1, "", finishStep<5>, "", shapeWriter<5>}};
   }
   ~AllWriters() { dvfWriters = {}; }
 };
@@ -66,7 +66,9 @@ TEST(dvfFile, TheRecipeSelectsTheWriters) {
        DVF_SHAPE_OL_V9},
       {both + "outputKStel=2000", dvfWriters.edV3d, 20, dvfWriters.ksg, DVF_SHAPE_KSG},
       {both + "outputKStel=1", dvfWriters.edV1, 4, dvfWriters.olV4, DVF_SHAPE_OL_V4},
-      {both + "outputKStel=0\noutputMockup=1", dvfWriters.vdiV3, DVF_LEVEL_VDI, dvfWriters.bgf,
+      {both + "outputKStel=0\noutputMockup=1", finishStep<5>, DVF_LEVEL_VDI, shapeWriter<5>,
+       DVF_SHAPE_BGF},
+      {both + "outputKStel=0\noutputMockup=700", finishStep<4>, DVF_LEVEL_VDI, shapeWriter<5>,
        DVF_SHAPE_BGF},
       {"", nullptr, 0, nullptr, 0},
   };
@@ -108,6 +110,7 @@ TEST(dvfFile, TheJobAnswersWithItsMainOutput) {
   } cases[] = {
       {"outputAssembly=1\noutputShape=1", "frame.kss"},
       {"outputAssembly=1\noutputKStel=10", "frame.ed"},
+      {"outputAssembly=1\noutputKStel=0\noutputMockup=700", "frame.vdi"},
       {"outputShape=1", "frame.ol"},
       {"outputShape=1\noutputKStel=2000", "frame.ksg"},
       {"outputSource=1", "frame.kso"},

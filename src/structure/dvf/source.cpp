@@ -15,6 +15,7 @@
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/output/formats.h"
 
 // The structure file has source records for the models that the job uses. This index finds those of
 // a model quickly, because an assembly may ask for the models of a hundred thousand components.
@@ -44,15 +45,10 @@ std::string masked(const char* workspace) {
 // Returns an output name without the extension of a structure file, such as ".kss". Names with any
 // other extension don't change.
 std::string withoutExtension(const char* outputName) {
-  std::string base = outputName;
-  for (const char* extension : {".kss", ".ed", ".vdi"}) {
-    const size_t length = strlen(extension);
-    if (base.size() > length && !base.compare(base.size() - length, length, extension)) {
-      base.resize(base.size() - length);
-      break;
-    }
-  }
-  return base;
+  const std::string base = outputName;
+  const size_t dot = base.rfind('.');
+  const bool hasExtension = dot != std::string::npos && dot > base.rfind('/') + 1;
+  return hasExtension && dvfFormatOfStructure(base) ? base.substr(0, dot) : base;
 }
 
 // The job has a record for each model or texture file, whose kind can say that the file is missing.

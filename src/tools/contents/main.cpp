@@ -25,6 +25,7 @@
 
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/temporary_folder.h"
+#include "structure/dvf/output/formats.h"
 #include "tools/contents/product.h"
 #include "tools/contents/run.h"
 #include "tools/contents/shape.h"
@@ -96,7 +97,7 @@ std::string namesOf(const std::vector<std::string>& files) {
   return files.size() > kShown ? names + ", ..." : names;
 }
 
-constexpr const char* kStructures[] = {".kss", ".vdi", ".ed"};
+constexpr const char* kStructures[] = {".kss", ".vdi", ".ed"};  // those that readProduct can read
 
 bool isStructure(const fs::path& file) {
   return std::find(std::begin(kStructures), std::end(kStructures), file.extension()) !=
@@ -328,10 +329,12 @@ class Others {
   Others(const fs::path& output, fs::file_time_type start, const std::set<fs::path>& listed)
       : folder_(output.parent_path()), start_(start), listed_(listed) {
     const std::string stem = output.stem();
-    for (const std::string& name :
-         {stem + ".vdi", stem + ".ed", std::string("_ps"), std::string("../qavconnect/_ps")}) {
-      listStructure((folder_ / name).lexically_normal());
+    for (const dvfFormat& format : dvfFormats()) {
+      for (const std::string& ending : format.structures) {
+        if (ending != ".kss") listStructure(ending[0] == '.' ? stem + ending : ending);
+      }
     }
+    listStructure("../qavconnect/_ps");
     skipOtherProducts();
     listSingleFiles();
   }
@@ -347,7 +350,8 @@ class Others {
     }
   }
 
-  void listStructure(const fs::path& file) {
+  void listStructure(const std::string& name) {
+    const fs::path file = (folder_ / name).lexically_normal();
     if (listed_.count(file) > 0 || !isWrittenSince(file, start_)) return;
     std::set<fs::path> files = withItsFiles(file);
     printf("%s, %s\n", file.c_str(), filesAndSize(files).c_str());

@@ -55,9 +55,6 @@ void dvfWritersInit() {
   dvfWriters.edV3b = dvfEd2WriteV3b;
   dvfWriters.edV3c = dvfEd2WriteV3c;
   dvfWriters.edV3d = dvfEd2WriteV3d;
-  dvfWriters.vdiV3 = dvfVdiWriteV3;
-  dvfWriters.vdiV4 = dvfVdiWriteV4;
-  dvfWriters.ps = dvfPsWrite;
   dvfWriters.olV4 = dvfOlWriteV4;
   dvfWriters.olV6 = dvfOlWriteV6;
   dvfWriters.olV7 = dvfOlWriteV7;
@@ -66,9 +63,12 @@ void dvfWritersInit() {
   dvfWriters.olV8 = dvfOlWriteV8;
   dvfWriters.olV9 = dvfOlWriteV9;
   dvfWriters.ksg = dvfKsgShapeWrite;
-  dvfWriters.bgf = dbgfShapeWrite;
-  dvfWriters.gbf = dvfGbfShapeWrite;
   dvfWriters.hpglShape = dvfHpglShapeWrite;
   dvfWriters.thumbnail = dvfOlWriteThumbnail;
   dvfWriters.structureContents = dvfEd2ReadContents;
+  dvfWriters.others = {
+      {DVF_FORMAT_SCENE, 700, "vdi v4", dvfVdiWriteV4, "bgf shape", dbgfShapeWrite},
+      {DVF_FORMAT_SCENE, 1, "vdi v3", dvfVdiWriteV3, "bgf shape", dbgfShapeWrite},
+      {DVF_FORMAT_LISTING, 1, "_ps", dvfPsWrite, "gbf shape", dvfGbfShapeWrite},
+  };
 }

@@ -22,14 +22,12 @@ namespace {
 
 std::string shapePath(const dvfFile* file, std::string name, const char* extension) {
   if (name.ends_with(".???")) name.replace(name.size() - 4, 4, dpgEmptyIfNull(extension));
-  constexpr dvfOutputFolder kFolders[] = {DVF_FOLDER_VIEWER, DVF_FOLDER_GEOMETRY,
-                                          DVF_FOLDER_LISTING};  // index: ShapeUse
-  return dvfFileOutputPath(file, name.c_str(), nullptr, kFolders[useOf(name)]);
+  return dvfFileOutputPath(file, name.c_str(), nullptr, dvfFormats()[formatOf(name)].folder);
 }
 
 bool claimShapePath(dvfFile* file, const std::string& path) {
   if (file->outputs->shapeNames.count(path)) return false;
-  const std::string structure = plat::NewPath(contentsPath(file, useOf(path)));
+  const std::string structure = plat::NewPath(contentsPath(file, formatOf(path)));
   const auto isFree = [&] {
     if (!exists(path)) return true;
     const auto [earlier, isNew] = file->outputs->earlierShapes.try_emplace(structure);
@@ -56,13 +54,14 @@ bool claimShapeName(dvfFile* file, const std::string& name) {
   for (int32_t i = 0; i < std::max(file->shapeWriterCount, 1); i++) {
     const char* extension =
         i < file->shapeWriterCount ? dvfFileShapeExtension(file, file->shapeWriters[i]) : "";
-    const ShapeUse use = useOf(extension);
-    if (use == VIEWER) extension = file->shapeExtension;
+    const dvfFormatId format = formatOf(extension);
+    if (format == DVF_FORMAT_VIEWER) extension = file->shapeExtension;
     const std::string path = plat::NewPath(shapePath(file, name, extension));
     paths.insert(path);
     // Two shapes of an assembly listing must not have names that differ only in capitals. So each
     // name is also reserved in small letters. The slash keeps these entries apart from real paths.
-    if (use == LISTING && !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
+    if (format == DVF_FORMAT_LISTING &&
+        !file->outputs->shapeNames.insert(dpgLowered(path) + "/").second) {
       return false;
     }
   }
@@ -78,15 +77,6 @@ std::string packagePath(const dvfOutputPlace& place) {
       .get();
 }
 
-// Returns for which uses the job writes files.
-std::vector<ShapeUse> usesOf(const dvfFile* file) {
-  std::vector<ShapeUse> uses;
-  if (dvfGetSwitch(file->recipe, "outputKStel", 1) > 0) uses.push_back(VIEWER);
-  if (dvfGetSwitch(file->recipe, "outputMockup") > 0) uses.push_back(SCENE);
-  if (dvfGetSwitch(file->recipe, "outputQAVConnect") > 0) uses.push_back(LISTING);
-  return uses;
-}
-
 // Returns whether an earlier job has left a structure file of another model at this place. With
 // `onlyDrawings`, that counts only if one of the two models is a drawing.
 bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutputPlace& place,
@@ -100,11 +90,13 @@ bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutput
     const std::string earlier = packageRoot(packagePath(place), place.name + ".ksz");
     return !earlier.empty() && isOther(earlier);
   }
-  const std::vector<ShapeUse> uses = usesOf(file);
-  return std::any_of(uses.begin(), uses.end(), [&](ShapeUse use) {
-    if (use == LISTING && place.subDirectory.empty()) return false;  // all have the same name
+  const std::vector<dvfFormat>& formats = dvfFormats();
+  return std::any_of(formats.begin(), formats.end(), [&](const dvfFormat& format) {
+    if (dvfFormatRelease(file, format) <= 0) return false;
+    // All listings in a folder have the same name.
+    if (format.id == DVF_FORMAT_LISTING && place.subDirectory.empty()) return false;
     dvfStructureContents earlier;
-    return readStructure(plat::NewPath(contentsPath(file, use, model, place)), &earlier) &&
+    return readStructure(plat::NewPath(contentsPath(file, format.id, model, place)), &earlier) &&
            isOther(earlier.root);
   });
 }

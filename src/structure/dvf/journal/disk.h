@@ -4,7 +4,6 @@
 #include <sys/stat.h>
 
 #include <cstdint>
-#include <initializer_list>
 #include <string>
 #include <unordered_set>
 
@@ -18,8 +17,6 @@ std::string diskFolder(const char* outputDirectory);
 
 // Returns the folder of a file, with a '/' at its end.
 std::string folderOf(const std::string& path);
-
-bool hasEnding(const std::string& name, std::initializer_list<const char*> endings);
 
 // Returns whether a relative name stays inside the folder to which it belongs: "../x" doesn't. A
 // job removes and moves files whose names it reads from files of earlier jobs. Somebody else may

@@ -9,6 +9,7 @@
 #include "platform/plat/file.h"
 #include "structure/dvf/journal/shape_list.h"
 #include "structure/dvf/journal/user_reach.h"
+#include "structure/dvf/output/formats.h"
 #include "structure/dvf/output/writers.h"
 
 namespace journal {
@@ -17,12 +18,6 @@ namespace {
 bool isTrustedFile(const std::string& path) {
   struct stat info;
   return lstat(path.c_str(), &info) == 0 && plat::IsTrusted(info, path);
-}
-
-// Returns whether the name has the extension of a file that this system writes.
-bool isOutput(const std::string& name) {
-  return useOf(name) != VIEWER || hasEnding(name, {".ol", ".ksg", ".ksa", ".etb"}) ||
-         hasEnding(name, {".plt", ".pdf", ".dxf", ".cgm", ".dwg"});
 }
 
 bool isNamedBy(const std::string& structure, const std::string& shape) {
@@ -54,7 +49,7 @@ bool readStructure(const std::string& path, dvfStructureContents* contents) {
   const bool known = isShapeList(path) ? readShapeList(path, contents)
                                        : dvfWriters.structureContents &&
                                              dvfWriters.structureContents(path.c_str(), contents);
-  std::erase_if(contents->shapes, [](const std::string& name) { return !isOutput(name); });
+  std::erase_if(contents->shapes, [](const std::string& name) { return !dvfFormatOfShape(name); });
   return known;
 }
 

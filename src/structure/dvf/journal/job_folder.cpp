@@ -96,13 +96,16 @@ bool JobFolder::move() {
 }
 
 std::string JobFolder::mainOutput() const {
-  const OutputFile* found = nullptr;
+  // The formats that the list names first come first. Packages and files of external writers are as
+  // important as the viewer's.
   const auto rank = [](const OutputFile& file) {
-    return isListing(file.name) ? 0 : file.name.ends_with(".vdi") ? 1 : 2;
+    const dvfFormat* format = dvfFormatOfStructure(file.name);
+    return format ? format->id : DVF_FORMAT_VIEWER;
   };
+  const OutputFile* found = nullptr;
   for (const OutputFile& file : files_) {
     if (file.kind != DVF_OUTPUT_FILE_STRUCTURE && file.kind != DVF_OUTPUT_FILE_PACKAGE) continue;
-    if (!found || rank(file) >= rank(*found)) found = &file;
+    if (!found || rank(file) <= rank(*found)) found = &file;
   }
   return found ? found->path : files_.front().path;
 }

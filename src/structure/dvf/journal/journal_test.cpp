@@ -89,8 +89,8 @@ TEST(dvfFileMoveOutputs, AFailedMoveGivesEarlierCompanionsBack) {
 // Scenes have different shape files from the viewer's, so neither replaces those of the other.
 TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   const dvfWriterTable table = dvfWriters;
-  dvfWriters.bgf = [](dvfFile*, dvfAssembly*) { return 0; };
-  dvfWriters.vdiV4 = [](dvfFile*) { return 1; };
+  dvfWriters.others = {{DVF_FORMAT_SCENE, 700, "", [](dvfFile*) { return 1; }, "",
+                        [](dvfFile*, dvfAssembly*) { return 0; }}};
   dvfTestJob job("outputAssembly=1\noutputShape=1\noutputKStel=0\noutputMockup=700");
   job.write("out/frame.ol", "of the viewer");
   job.write("out/frame.bmf", "of the user, who is told");

@@ -36,14 +36,13 @@ std::string nameInList(std::string name) {
 
 }  // namespace
 
-ShapeUse useOf(const std::string& shape) {
-  if (hasEnding(shape, {".bgf", ".vgf", ".bmf", ".vmf"})) return SCENE;
-  return shape.ends_with(".gbf") ? LISTING : VIEWER;
+dvfFormatId formatOf(const std::string& shape) {
+  const dvfFormat* format = dvfFormatOfShape(shape);
+  return format ? format->id : DVF_FORMAT_VIEWER;
 }
 
-ShapeUse useOfStructure(const std::string& structure) {
-  if (structure.ends_with(".ed")) return VIEWER;
-  return structure.ends_with(".vdi") ? SCENE : LISTING;
+dvfFormatId formatOfStructure(const std::string& structure) {
+  return dvfFormatOfStructure(structure)->id;
 }
 
 bool isListing(const std::string& structure) {
@@ -51,7 +50,7 @@ bool isListing(const std::string& structure) {
 }
 
 bool hasList(const std::string& structure) {
-  return hasEnding(structure, {".ed", ".vdi"}) || isListing(structure);
+  return dvfFormatOfStructure(structure) && !structure.ends_with(".kss");
 }
 
 bool isShapeList(const std::string& path) { return path.ends_with(kShapeList); }
@@ -65,29 +64,29 @@ std::string structureOf(const std::string& list) {
   return list.substr(0, name - 1) + list.substr(name, list.size() - name - strlen(kShapeList));
 }
 
-std::string contentsPath(const dvfFile* file, ShapeUse use) {
-  return contentsPath(file, use, file->rootSource, dvfOutputPlaceOf(file));
+std::string contentsPath(const dvfFile* file, dvfFormatId format) {
+  return contentsPath(file, format, file->rootSource, dvfOutputPlaceOf(file));
 }
 
-std::string contentsPath(const dvfFile* file, ShapeUse use, const dvfSource* model,
+std::string contentsPath(const dvfFile* file, dvfFormatId format, const dvfSource* model,
                          const dvfOutputPlace& place) {
   const std::string structure =
       dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), "kss");
   const bool hasStructure = file->finishStepCount > 0;
-  const bool isOfViewer = use == VIEWER;
+  const bool isOfViewer = format == DVF_FORMAT_VIEWER;
   if (isOfViewer && hasStructure && file->outputLevel >= DVF_LEVEL_ED_V2) return structure;
   std::string folder = folderOf(structure);
   std::string name = structure.substr(folder.size(), structure.size() - folder.size() - 4);
-  if (!isOfViewer) {  // scenes and listings may be in other folders
+  if (!isOfViewer) {  // other formats may have folders of their own
     folder = folderOf(dpgOwned<char>(dpgFileNameCreateInSubDir(place.directory.c_str(), nullptr,
                                                                nullptr, "_", nullptr))
                           .get());
     name = nameInList(place.name);
   }
-  std::string ending = isOfViewer ? ".ed" : use == SCENE ? ".vdi" : "._ps";
-  if (hasStructure && use == LISTING) {
-    name = nameInList(place.subDirectory);
-    if (name.empty()) ending = "_ps";
+  std::string ending = isOfViewer ? ".ed" : dvfFormats()[format].structures[0];
+  if (format == DVF_FORMAT_LISTING) {
+    if (hasStructure) name = nameInList(place.subDirectory);
+    if (!name.empty()) ending = "." + ending;
   }
   if (!hasStructure) {
     // The model's name becomes a part of the list's name. A structure file that was made only from

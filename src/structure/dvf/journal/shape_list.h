@@ -3,12 +3,14 @@
 // A result without a structure file, or with one that can't be read again (.ed), has a list of its
 // shapes, from which the next job learns which files belong to it. It is called
 // ".frame.frame.asm.shapes" after the result and its model, since several models may leave shapes
-// of the same name, or ".frame.ed.shapes". Scenes and listings have separate lists for their kinds
-// of shapes: ".frame.vdi.shapes" and "._ps.shapes", since all listings in a folder have the same
-// name.
+// of the same name, or ".frame.ed.shapes". Each format for other viewers has a separate list for
+// its shapes, such as ".frame.vdi.shapes". That of listings is "._ps.shapes", since all listings in
+// a folder have the same name.
 #pragma once
 
 #include <string>
+
+#include "structure/dvf/output/formats.h"
 
 struct dvfFile;
 struct dvfOutputPlace;
@@ -17,15 +19,12 @@ struct dvfStructureContents;
 
 namespace journal {
 
-// The output to which a shape file belongs: the files for the viewer, a scene (.vdi) or an assembly
-// listing (_ps). Each of them has its own structure file.
-enum ShapeUse { VIEWER, SCENE, LISTING };
-
-// useOf returns to which output a shape file belongs: to the viewer's files, a scene or an assembly
-// listing. useOfStructure returns the same for a structure file. It is only for those that can't be
-// read again and therefore have a list of their shapes beside them.
-ShapeUse useOf(const std::string& shape);
-ShapeUse useOfStructure(const std::string& structure);
+// formatOf returns to which format a shape file belongs. Files that no format names, such as
+// thumbnails, belong to DVF_FORMAT_VIEWER. formatOfStructure returns the same for a structure file.
+// It is only for those that can't be read again and therefore have a list of their shapes beside
+// them.
+dvfFormatId formatOf(const std::string& shape);
+dvfFormatId formatOfStructure(const std::string& structure);
 
 // Returns whether this is the structure file of an assembly listing, which is called "_ps" in each
 // folder.
@@ -46,8 +45,8 @@ std::string structureOf(const std::string& list);
 // Returns the file that tells the next job to which model the shapes of `file` belong: the
 // structure file or a list of shapes. The second function returns the same for `model`, to which
 // `file` refers, if its structure file lies at `place`.
-std::string contentsPath(const dvfFile* file, ShapeUse use);
-std::string contentsPath(const dvfFile* file, ShapeUse use, const dvfSource* model,
+std::string contentsPath(const dvfFile* file, dvfFormatId format);
+std::string contentsPath(const dvfFile* file, dvfFormatId format, const dvfSource* model,
                          const dvfOutputPlace& place);
 
 bool readShapeList(const std::string& path, dvfStructureContents* contents);

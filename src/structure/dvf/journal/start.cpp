@@ -21,7 +21,7 @@ void enlist(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   if (!isListed || dvfOutputPlaceIsOwnFolder(dvfOutputPlaceOf(file))) return;
   const dvfFile* naming = dvfNamingFile(file);
   const std::string contents =
-      contentsPath(naming, isStructure ? useOfStructure(path) : useOf(path));
+      contentsPath(naming, isStructure ? formatOfStructure(path) : formatOf(path));
   if (!isShapeList(contents)) return;
   ShapeList& list = file->outputs->shapeLists[contents];
   list.directory = dpgEmptyIfNull(file->outputDirectory);

@@ -1,8 +1,8 @@
 #include "structure/dvf/output/output_selection.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
-#include <limits>
 #include <string>
 #include <vector>
 
@@ -23,10 +23,6 @@
 namespace {
 
 enum : int32_t { NO_OUTPUT_FORMAT = 11232 };
-
-// The recipe's setting "outputKStel" is the version of the viewer for which the files are written.
-// This value stands for the newest one.
-constexpr int kNewest = std::numeric_limits<int32_t>::max();
 
 const struct {
   drcpKey key;
@@ -64,12 +60,10 @@ const struct {
     {"outputAnnotScreen", DVF_OUTPUT_ANNOT_SCREEN, 0},
 };
 
-// The formats in which the job writes its output, as numbers of their versions. 0 means that the
-// format isn't written.
+// The formats in which the job writes its output.
 struct Formats {
-  int viewer;  // version; 1500 and above is the current one
-  int mockup;
-  int collaboration;
+  int viewer;  // release of the viewer, 0 for none; 1500 and above is the current one
+  std::vector<dvfFormatWriter> others;
   const char* externalName;
   dvfExternalWriter external;
 };
@@ -85,17 +79,36 @@ struct Entry {
   int32_t format;
 };
 
+// Returns the functions for all formats but the viewer's that the recipe selects. Those of a format
+// that isn't supported are null.
+std::vector<dvfFormatWriter> otherWriters(const dvfFile* file) {
+  std::vector<dvfFormatWriter> writers;
+  for (const dvfFormat& format : dvfFormats()) {
+    const int release = dvfFormatRelease(file, format);
+    if (format.id == DVF_FORMAT_VIEWER || release <= 0) continue;
+    const char* name = format.setting.text();
+    const auto found = std::find_if(dvfWriters.others.begin(), dvfWriters.others.end(),
+                                    [&](const dvfFormatWriter& writer) {
+                                      return writer.format == format.id && writer.since <= release;
+                                    });
+    writers.push_back(found != dvfWriters.others.end()
+                          ? *found
+                          : dvfFormatWriter{format.id, 0, name, nullptr, name, nullptr});
+  }
+  return writers;
+}
+
 // Creates the folders for all kinds of output files that the job writes. The name of the output may
 // contain further folders; they are created too.
 bool makeFolders(dvfFile* file, const Formats& formats) {
   file->outputDirectoryMade = file->outputDirectory && !dpgFileExists(file->outputDirectory);
   std::vector<dvfOutputFolder> uses;
   if (!file->useSubDirectories || formats.viewer > 0) uses.push_back(DVF_FOLDER_VIEWER);
-  if (formats.mockup > 0) {
-    uses.insert(uses.end(),
-                {DVF_FOLDER_SCENE, DVF_FOLDER_GEOMETRY, DVF_FOLDER_MATERIAL, DVF_FOLDER_TEXTURE});
+  for (const dvfFormatWriter& writer : formats.others) {
+    uses.push_back(dvfFormats()[writer.format].folder);
+    if (writer.format != DVF_FORMAT_SCENE) continue;
+    uses.insert(uses.end(), {DVF_FOLDER_SCENE, DVF_FOLDER_MATERIAL, DVF_FOLDER_TEXTURE});
   }
-  if (formats.collaboration > 0) uses.push_back(DVF_FOLDER_LISTING);
   return std::all_of(uses.begin(), uses.end(), [file](dvfOutputFolder use) {
     std::string folder = dvfFileOutputPath(file, file->outputName, nullptr, use);
     folder.resize(folder.rfind('/') + 1);
@@ -135,14 +148,10 @@ bool selectStructure(dvfFile* file, const Formats& formats) {
     file->outputLevel = entry.format + (binary ? 1 : 0);
     break;
   }
-  if (formats.mockup > 0) {
-    const bool v4 = formats.mockup >= 700;
-    if (!select(file, v4 ? "vdi v4" : "vdi v3", v4 ? w.vdiV4 : w.vdiV3)) return false;
-    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_VDI;
-  }
-  if (formats.collaboration > 0) {
-    if (!select(file, "_ps", w.ps)) return false;
-    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_PS;
+  for (const dvfFormatWriter& other : formats.others) {
+    if (!select(file, other.structureName, other.structure)) return false;
+    if (formats.viewer > 0) continue;
+    file->outputLevel = other.format == DVF_FORMAT_SCENE ? DVF_LEVEL_VDI : DVF_LEVEL_PS;
   }
   if (formats.external.structure) {
     dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating output to external format %s files\n",
@@ -184,24 +193,30 @@ bool selectShapes(dvfFile* file, const Formats& formats) {
     if (!dvfFileAddShapeWriter(file, formats.external.shape)) return false;
     file->shapeFormat = DVF_SHAPE_EXTERNAL;
   }
-  if (formats.mockup > 0) {
-    if (!select(file, "bgf shape", w.bgf)) return false;
-    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_BGF;
-  }
-  if (formats.collaboration > 0) {
-    if (!select(file, "gbf shape", w.gbf)) return false;
-    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_GBF;
+  for (const dvfFormatWriter& other : formats.others) {
+    if (dvfFormats()[other.format].shapes.empty()) continue;
+    if (!select(file, other.shapeName, other.shape)) return false;
+    if (formats.viewer > 0) continue;
+    file->shapeFormat = other.format == DVF_FORMAT_SCENE ? DVF_SHAPE_BGF : DVF_SHAPE_GBF;
   }
   return true;
+}
+
+// Returns the format that `writer` writes, or null if that is the viewer's or a drawing.
+template <class Writer>
+const dvfFormat* otherFormatOf(Writer writer, Writer dvfFormatWriter::*member) {
+  for (const dvfFormatWriter& other : dvfWriters.others) {
+    if (other.*member == writer) return &dvfFormats()[other.format];
+  }
+  return nullptr;
 }
 
 }  // namespace
 
 int dvfFileSelectOutputs(dvfFile* file) {
   file->outputFlags = 0;
-  Formats formats = {dvfGetSwitch(file->recipe, "outputKStel", kNewest),
-                     dvfGetSwitch(file->recipe, "outputMockup"),
-                     dvfGetSwitch(file->recipe, "outputQAVConnect"),
+  Formats formats = {dvfFormatRelease(file, dvfFormats()[DVF_FORMAT_VIEWER]),
+                     otherWriters(file),
                      drcpFileGetString(file->recipe->adapter, "outputExternFormat", ""),
                      {}};
   if (*formats.externalName &&
@@ -209,8 +224,7 @@ int dvfFileSelectOutputs(dvfFile* file) {
     dpgWarning(1, "Failed to load & initialize external writer (%s) skipping conversion type\n",
                formats.externalName);
   }
-  if (formats.viewer <= 0 && formats.mockup <= 0 && formats.collaboration <= 0 &&
-      !formats.external.structure) {
+  if (formats.viewer <= 0 && formats.others.empty() && !formats.external.structure) {
     dpgError(NO_OUTPUT_FORMAT, 1, "No output format has been selected.\n");
   }
   if (!makeFolders(file, formats)) return -1;
@@ -264,33 +278,43 @@ bool dvfFileHasOutputs(const dvfFile* file) {
   return false;
 }
 
+std::string dvfFileStructureExtension(dvfFinishStep writer) {
+  if (writer == dvfWriters.edV1 || writer == dvfWriters.edV1a) return ".ed";
+  const dvfFormat* other = otherFormatOf(writer, &dvfFormatWriter::structure);
+  return other ? other->structures[0] : ".kss";
+}
+
 const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer) {
-  const dvfWriterTable& w = dvfWriters;
-  if (writer == w.thumbnail) return ".kst";
-  if (writer == w.bgf) return file->outputFlags & DVF_OUTPUT_ASCII_OL ? ".vgf" : ".bgf";
-  if (writer == w.gbf) return ".gbf";
-  return writer == w.hpglShape ? ".plt" : file->shapeExtension;
+  if (writer == dvfWriters.thumbnail) return ".kst";
+  if (writer == dvfWriters.hpglShape) return ".plt";
+  const dvfFormat* other = otherFormatOf(writer, &dvfFormatWriter::shape);
+  if (!other) return file->shapeExtension;
+  const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
+  return (isText ? other->shapes.back() : other->shapes.front()).c_str();
 }
 
 bool dvfFileHidesLayers(const dvfFile* file) {
   const dvfWriterTable& w = dvfWriters;
   const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
-  return std::none_of(file->shapeWriters, file->shapeWriters + file->shapeWriterCount,
-                      [&](dvfShapeWriter writer) {
-                        return writer == w.olV4 || writer == w.bgf || writer == w.gbf ||
-                               writer == w.hpglShape || (writer == w.ksg && isText);
-                      });
+  return std::none_of(
+      file->shapeWriters, file->shapeWriters + file->shapeWriterCount, [&](dvfShapeWriter writer) {
+        return writer == w.olV4 || writer == w.hpglShape || (writer == w.ksg && isText) ||
+               otherFormatOf(writer, &dvfFormatWriter::shape);
+      });
 }
 
 dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
-  const bool hasScene = dvfGetSwitch(file->recipe, "outputMockup") > 0;
-  const bool hasListing = dvfGetSwitch(file->recipe, "outputQAVConnect") > 0;
-  const bool isForViewer = !hasScene && !hasListing;
-  return {isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3A, !hasListing,
+  bool isForViewer = true, ofComponents = true;
+  for (const dvfFormat& format : dvfFormats()) {
+    if (format.id == DVF_FORMAT_VIEWER || dvfFormatRelease(file, format) <= 0) continue;
+    isForViewer = false;
+    ofComponents &= format.id == DVF_FORMAT_SCENE;
+  }
+  return {isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3A, ofComponents,
           isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3B};
 }
 
 bool dvfFileIsKStelOutput(const dregNode* adapter) {
-  return drcpFileGetInteger(adapter, "outputKStel", kNewest) >= 1500 &&
+  return drcpFileGetInteger(adapter, "outputKStel", INT_MAX) >= 1500 &&
          drcpFileGetInteger(adapter, "outputKSA", 3) >= 3;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "structure/dvf/settings.h"
 
@@ -10,7 +11,7 @@ struct dvfFile;
 
 // Formats of structure files, as stored in dvfFileSettings::outputLevel.
 enum dvfOutputLevel : int32_t {
-  DVF_LEVEL_PS = 1,
+  DVF_LEVEL_PS = 1,  // also further formats for other viewers
   DVF_LEVEL_VDI = 3,
   DVF_LEVEL_ED_V1 = 4,
   DVF_LEVEL_ED_V2 = 5,  // ASCII; each binary form has the next higher number
@@ -24,7 +25,7 @@ enum dvfOutputLevel : int32_t {
 };
 
 enum dvfShapeFormat : int32_t {
-  DVF_SHAPE_GBF = 1,
+  DVF_SHAPE_GBF = 1,  // also those of further formats for other viewers
   DVF_SHAPE_BGF = 2,
   DVF_SHAPE_OL_V4 = 4,
   DVF_SHAPE_OL_V6 = 6,
@@ -43,6 +44,10 @@ int dvfFileSelectOutputs(dvfFile* file);
 // Returns true if the recipe asks for any output: a structure file, shapes or copies of the model
 // files. Otherwise reports an error and returns false.
 bool dvfFileHasOutputs(const dvfFile* file);
+
+// Returns the extension of the structure files that the function `writer` writes, such as ".kss".
+// For listings, which all have the same name, returns that name: "_ps".
+std::string dvfFileStructureExtension(dvfFinishStep writer);
 
 // Returns the extension of the shape files that the function `writer` writes, such as ".ol" or
 // ".bgf". Names of shape files end with ".???" until this extension replaces it.

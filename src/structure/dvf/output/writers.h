@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "structure/dvf/file.h"
+#include "structure/dvf/output/formats.h"
 
 // What an earlier structure file says about its result: the model, and the files that belong to it.
 struct dvfStructureContents {
@@ -18,9 +19,19 @@ struct dvfStructureContents {
   std::vector<std::string> shapes;
 };
 
+// The functions that write a format other than DVF_FORMAT_VIEWER, or a version of it.
+struct dvfFormatWriter {
+  dvfFormatId format;
+  int32_t since;              // the oldest release of its viewers that can open the files
+  const char* structureName;  // for messages, such as "vdi v4"
+  dvfFinishStep structure;
+  const char* shapeName;
+  dvfShapeWriter shape;
+};
+
 struct dvfWriterTable {
-  // Functions that write structure files, one for each format. They return 1 on success, 0 if only
-  // this file failed, and -1 if the job must stop and fail.
+  // Functions that write structure files, one for each version of the viewer's format. They return
+  // 1 on success, 0 if only this file failed, and -1 if the job must stop and fail.
   dvfFinishStep edV1;
   dvfFinishStep edV1a;
   dvfFinishStep edV2;
@@ -30,12 +41,9 @@ struct dvfWriterTable {
   dvfFinishStep edV3b;
   dvfFinishStep edV3c;
   dvfFinishStep edV3d;
-  dvfFinishStep vdiV3;
-  dvfFinishStep vdiV4;
-  dvfFinishStep ps;
 
-  // Functions that write shape files, one for each format. They return 0 on success, 1 if the file
-  // was written but the shape must stay in memory, and -1 on failure.
+  // Functions that write shape files. They return 0 on success, 1 if the file was written but the
+  // shape must stay in memory, and -1 on failure.
   dvfShapeWriter olV4;
   dvfShapeWriter olV6;
   dvfShapeWriter olV7;
@@ -44,10 +52,11 @@ struct dvfWriterTable {
   dvfShapeWriter olV8;
   dvfShapeWriter olV9;
   dvfShapeWriter ksg;
-  dvfShapeWriter bgf;
-  dvfShapeWriter gbf;
   dvfShapeWriter thumbnail;
   dvfShapeWriter hpglShape;  // a drawing of the shape: needs no shape file name
+
+  // All formats but DVF_FORMAT_VIEWER. Of several entries for a format, the newest comes first.
+  std::vector<dvfFormatWriter> others;
 
   // Reads an existing structure file (.kss) and returns in `contents` which model and which shapes
   // it describes. Returns true on success, false if the file can't be read.
