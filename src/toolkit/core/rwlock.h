@@ -1,4 +1,0 @@
-// This header has moved. Programs outside the repository may still include it from here.
-#pragma once
-
-#include "toolkit/locks/rwlock.h"
