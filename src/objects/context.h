@@ -1,5 +1,6 @@
 // The context of a serialization: the object that is being processed, and named values. Also lists
-// of names, which are texts with ";" between the names.
+// of names, which are texts with ";" between the names. Only programs outside the repository use
+// this header.
 #pragma once
 
 #include "objects/xcontainers.h"

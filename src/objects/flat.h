@@ -1,4 +1,5 @@
-// The collections of basic types as plain functions, for callers that can't handle exceptions.
+// The collections of basic types as plain functions, for callers that can't handle exceptions. Only
+// programs outside the repository use this header.
 //
 // A function that fails returns the uninit value of its result type: 129, -2147483647, 9e125, the
 // uninit string or the uninit marker. The exception is kept as the "last exception" until the next

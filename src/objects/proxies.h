@@ -1,4 +1,5 @@
-// Forward proxies: objects that stand for another object, and the factories that make them.
+// Forward proxies: objects that stand for another object, and the factories that make them. Only
+// programs outside the repository use this header.
 //
 // A factory is set for a type, and also serves the types derived from it. It is stored as a
 // property of the type, as a pointer to the base class of the factory:

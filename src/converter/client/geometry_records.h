@@ -1,7 +1,7 @@
 // Functions of the host interface that fill and read curve and surface records. Like those in
 // records.h they don't call the host. They return ZEM_TK_BAD_INPUTS if the record or a required
 // argument is null. The getters return ZEM_TK_INVALID_TYPE if the record has another type, and
-// ignore null outputs.
+// ignore null outputs. Only programs outside the repository use this header.
 #pragma once
 
 #include "host/interface/zem.h"

@@ -1,7 +1,7 @@
 // Functions of the host interface that work without calling the host: UTF-16 text, parameter
 // values, items of simplified representations, and curve data. They use the caller's records,
 // allocate no memory and return a ZemStatus. It is ZEM_TK_BAD_INPUTS if a required record or output
-// is null.
+// is null. Functions without a caller here are for programs outside the repository.
 #pragma once
 
 #include "host/interface/zem.h"

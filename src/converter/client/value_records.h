@@ -1,6 +1,7 @@
 // Simple records of the host interface that only contain values, and functions that fill and read
 // them without calling the host (see records.h). They return ZEM_TK_BAD_INPUTS if the record or a
-// required argument is null. The getters ignore null outputs.
+// required argument is null. The getters ignore null outputs. Only programs outside the repository
+// use this header.
 #pragma once
 
 #include <cstring>

@@ -1,5 +1,5 @@
-// Runs of programs that don't simply convert one request after the other. For simple ones, start.h
-// is enough.
+// Runs of programs that don't simply convert one request after the other. For simple ones, such as
+// the converter, start.h is enough. Only programs outside the repository call these functions.
 #pragma once
 
 #include "driver/dvcon/request.h"

@@ -1,4 +1,5 @@
-// Measuring time: subtract the results of two calls.
+// Measuring time: subtract the results of two calls. Only programs outside the repository use this
+// header.
 #pragma once
 
 #include <chrono>

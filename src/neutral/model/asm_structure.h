@@ -1,4 +1,5 @@
-// Builds the structure of an assembly and finds its nodes.
+// Builds the structure of an assembly and finds its nodes. Only programs outside the repository use
+// this header.
 //
 // Add the models first, then the top node, then the components from the top down. A path consists
 // of component ids, beginning with that of a child of the top node. An empty path means the top

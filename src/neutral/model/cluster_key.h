@@ -1,4 +1,5 @@
-// Cluster keys: texts that combine eight names, which are called a1 to a8 here.
+// Cluster keys: texts that combine eight names, which are called a1 to a8 here. Only programs
+// outside the repository use this header.
 //
 //   CLUSTERKEY&a1&a6&a7!CLUSTERKEY&a2&a8&a3!a4!a5
 //

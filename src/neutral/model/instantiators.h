@@ -1,6 +1,7 @@
 // Connects objects of a client to the neutral data runtime (neutral/runtime/ndpropagator.h), where
 // instantiators create objects and propagators receive them. The instantiators here ask a client's
-// source for its objects; the propagators only name a type.
+// source for its objects; the propagators only name a type. Only programs outside the repository
+// use this header.
 //
 // Clients implement the sources. Like instantiators, sources for several versions of the same data
 // are chained.

@@ -1,4 +1,5 @@
-// The trail of a model: what applications did to it, and at which revision.
+// The trail of a model: what applications did to it, and at which revision. Only programs outside
+// the repository use this header.
 //
 // A revision is written "number#text".
 #pragma once

@@ -1,4 +1,5 @@
-// Structured relations: trees that compute a value from literals and parameters.
+// Structured relations: trees that compute a value from literals and parameters. Only programs
+// outside the repository use this header.
 //
 // The value of a relation is null when it can't be computed, because of operands of different
 // kinds, an unknown operation, a parameter without a value, or a relation that contains itself.

@@ -5,6 +5,8 @@
 // "&", "<" and ">" are written as "&amp;", "&lt;" and "&gt;". Only strings and booleans (1 or 0)
 // are written with a value, and a parameter without a value isn't read back. All values are read as
 // strings, except for ZOK_MODIFIED, which is a boolean.
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <string_view>

@@ -1,4 +1,5 @@
-// Units of measure: creating them for a quantity, and converting values between them.
+// Units of measure: creating them for a quantity, and converting values between them. Only programs
+// outside the repository use this header.
 //
 // A number v in a unit is v * Scale + Offset in SI units; an offset that isn't set is 0. All
 // functions here are for units whose attribute System is 0.

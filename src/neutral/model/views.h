@@ -1,4 +1,5 @@
-// Named views, and designated items: parts of a model to which the user gave names.
+// Named views, and designated items: parts of a model to which the user gave names. Only programs
+// outside the repository use this header.
 #pragma once
 
 #include "neutral/schema/assembly.h"

@@ -1,4 +1,5 @@
-// Attributes of one object that are converted when they are first read.
+// Attributes of one object that are converted when they are first read. Only programs outside the
+// repository use this header.
 //
 // A loader stores each attribute in its raw form at the attribute's index. The getter converts it,
 // stores the result in the attribute's field and deletes the raw form. Two threads must not do that

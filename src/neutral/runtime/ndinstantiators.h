@@ -1,5 +1,5 @@
 // Instantiators that come with the runtime. An instantiator creates objects of neutral data
-// (ndpropagator.h).
+// (ndpropagator.h). Only programs outside the repository use this header.
 #pragma once
 
 #include <map>

@@ -1,5 +1,5 @@
 // Edits objects that belong to others: overlays, the copies that they make, and views of
-// collections.
+// collections. Only programs outside the repository use this header.
 //
 // An overlay returns the data of the object underneath, until getModified makes a copy of that one
 // object; from then on it returns the data of the copy. Changes only go into the copy. The parts of

@@ -1,4 +1,5 @@
-// A model together with a name. Assigning another model keeps the name.
+// A model together with a name. Assigning another model keeps the name. Only programs outside the
+// repository use this header.
 //
 // Keys are made from both (neutral/model/models.h). In a key, `name` replaces the model's type, not
 // the model's name: {bolt, "PRT"} and {bolt} have the key "BOLT.PRT", but {bolt, "BOLT"} has

@@ -1,4 +1,4 @@
-// Every type of the neutral data.
+// Every type of the neutral data. Only programs outside the repository use this header.
 //
 // The classes are made from the schema files beside this header: views.nds gives
 // "neutral/schema/views.h". ndgen/schema.h explains their language. All types are registered when

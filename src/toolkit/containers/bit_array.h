@@ -1,4 +1,5 @@
-// Operations on arrays of bits, stored in 32-bit words, and on the flags of a single word.
+// Operations on arrays of bits, stored in 32-bit words, and on the flags of a single word. Only
+// programs outside the repository use this header.
 //
 // The bits of an array count from 0. Access to a bit outside the array is reported and returns
 // false. Lists of bits end with a negative number. If an array is null, all functions return false.

@@ -1,5 +1,5 @@
 // Inserts and removes elements in arrays of the caller, who stores their number in a variable of
-// his own. Also swaps values.
+// his own. Also swaps values. Only programs outside the repository use this header.
 //
 // The caller must make room in the array before elements are inserted. The process ends if a
 // position lies outside the array, or if the elements at `source` or the memory at `saved` overlap

@@ -1,5 +1,5 @@
 // A map between numbers that can be searched in both directions. A key has one value; several keys
-// may have the same value.
+// may have the same value. Only programs outside the repository use this header.
 //
 //   id_map* map = id_map_create(nullptr);
 //   id_map_add(map, 5, 50);

@@ -1,6 +1,6 @@
 // Unsorted arrays of 32-bit numbers: arrays of the caller with a count, and growing arrays
 // (memory/array.h). For sorted sets see sorted_sets.h, which also has similar functions that take
-// the array last.
+// the array last. Only programs outside the repository use this header.
 //
 // Functions that change a growing array take the address of its variable (btkXar), others take the
 // array itself. A pointer that isn't an array counts as an empty array. Searches return -1 if

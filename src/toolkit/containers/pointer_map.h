@@ -1,6 +1,6 @@
 // A map from pointers to pointers, for callers that need plain functions. The map owns neither keys
 // nor values. `release` may be null; it is called for each pair that is removed, but not for those
-// that btk_map_set replaces.
+// that btk_map_set replaces. Only programs outside the repository use this header.
 //
 // Results are those of core/status.h unless a function says otherwise. If the map is null, they are
 // BTK_E_INVALID_HANDLE.

@@ -1,5 +1,5 @@
 // A growing array (memory/array.h) that is kept sorted by a comparison of the caller and contains
-// each element once.
+// each element once. Only programs outside the repository use this header.
 //
 // The comparison gets the searched element first. If the array doesn't exist yet, nothing is found
 // or inserted.

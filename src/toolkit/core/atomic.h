@@ -1,5 +1,5 @@
-// Atomic operations on numbers and pointers that threads share. All of them are
-// sequentially consistent.
+// Atomic operations on numbers and pointers that threads share. All of them are sequentially
+// consistent. Only programs outside the repository use this header.
 #pragma once
 
 #include <atomic>

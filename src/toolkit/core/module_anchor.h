@@ -1,6 +1,6 @@
 // Clean-up functions for modules that don't contain the toolkit, such as a library that a program
 // with the toolkit has loaded. They run when that module ends; those of a thread run when the
-// thread ends, if that is earlier.
+// thread ends, if that is earlier. Only programs outside the repository use this header.
 //
 //   void leave() { btk_unregister_module(reinterpret_cast<void*>(leave)); }
 //   ...

@@ -1,4 +1,5 @@
-// Turns short texts into hexadecimal digits that can't be converted back without the key.
+// Turns short texts into hexadecimal digits that can't be converted back without the key. Only
+// programs outside the repository use this header.
 //
 // The cipher is DES, which is too weak for secrets: a program can try all keys.
 #pragma once

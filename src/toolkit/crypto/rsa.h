@@ -1,5 +1,5 @@
 // Encrypts texts that only the owner of a private key can read. Uses RSA with OAEP padding for each
-// block.
+// block. Only programs outside the repository use this header.
 //
 // The keys come from the settings of the program; none is built in. If OpenSSL's crypto library
 // isn't available (library.h), all functions fail. Encrypted bytes are usually sent as Base64

@@ -1,4 +1,5 @@
-// Hides short texts, so they aren't readable in files or in memory.
+// Hides short texts, so they aren't readable in files or in memory. Only programs outside the
+// repository use this header.
 //
 // This only prevents reading by accident. Anybody who has the program can recover the texts, so it
 // isn't suitable for secrets. Each record contains a salt, so the same text looks different every

@@ -1,4 +1,5 @@
-// Finds out where texts that a user sees come from, to help with wrong texts.
+// Finds out where texts that a user sees come from, to help with wrong texts. Only programs outside
+// the repository use this header.
 //
 // If the environment contains TEXT_ORIGIN_TRACKING, each registered text gets an invisible
 // character at its start, which identifies its origin wherever the text is copied. Otherwise

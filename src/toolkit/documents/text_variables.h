@@ -1,5 +1,6 @@
 // Replaces variables in lines of text: if "user" is defined, "a ${user} b" is changed to contain
-// its value. Only one thread may use this at a time.
+// its value. Only one thread may use this at a time. Only programs outside the repository use this
+// header.
 #pragma once
 
 #include <cstdint>

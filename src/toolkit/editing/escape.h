@@ -5,6 +5,8 @@
 //   str_unescape_char("a_b\\_c", '_', ' ', '\\')      a b_c
 //
 // The caller frees the new texts with freemem.
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

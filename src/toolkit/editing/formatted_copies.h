@@ -1,5 +1,5 @@
 // Formatted texts of any length in new blocks, which the caller frees with freemem. The formats are
-// those of runtime/print.h.
+// those of runtime/print.h. Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Puts quotes around words of command lines, and removes them. Both ' and " are supported.
+// Puts quotes around words of command lines, and removes them. Both ' and " are supported. Only
+// programs outside the repository use this header.
 //
 // `delimiters` are the characters that separate words; null means none. They must not contain
 // quotes.

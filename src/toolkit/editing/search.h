@@ -1,4 +1,5 @@
-// Searches texts within texts and in arrays of texts.
+// Searches texts within texts and in arrays of texts. Only programs outside the repository use this
+// header.
 //
 // Functions return an index, or -1 if nothing is found. Entries of arrays may be null. If `exact`
 // is false, case is ignored.

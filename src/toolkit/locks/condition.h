@@ -1,4 +1,5 @@
-// Condition variables: a thread releases a lock and waits until another thread notifies it.
+// Condition variables: a thread releases a lock and waits until another thread notifies it. Only
+// programs outside the repository use this header.
 //
 //   const btkLocker locker(lock);
 //   const btkDeadline deadline(timeOut);

@@ -1,4 +1,5 @@
-// Objects that hold a critical section, for older code. New code uses btkThrMutex (lock.h).
+// Objects that hold a critical section, for older code. New code uses btkThrMutex (lock.h). Only
+// programs outside the repository use this header.
 //
 // An object whose section couldn't be created (see IsInitialized) locks nothing. Spin
 // counts have no effect.

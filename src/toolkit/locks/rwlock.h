@@ -1,4 +1,4 @@
-// Locks for many readers or one writer.
+// Locks for many readers or one writer. Only programs outside the repository use this header.
 //
 // btkReRWLock is recursive: readers may read again, and a writer may write again and read; Unlock
 // then ends the writing first. But a reader that asks to write waits for itself for ever. New

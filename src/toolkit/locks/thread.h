@@ -1,5 +1,5 @@
 // Functions for threads, locks and thread-local values, for code that doesn't use the thread
-// library (threads/library.h).
+// library (threads/library.h). Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

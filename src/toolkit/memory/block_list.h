@@ -1,5 +1,5 @@
 // Large blocks that are cut into pieces and freed together. `list` is the address of a pointer that
-// is null at first.
+// is null at first. Only programs outside the repository use this header.
 //
 //   void* list = nullptr;
 //   void* piece = block_getmem(&list, 24, 0, 0);

@@ -1,4 +1,5 @@
-// Reports about memory in use: watched blocks (debugger.h) by owner, and by size.
+// Reports about memory in use: watched blocks (debugger.h) by owner, and by size. Only programs
+// outside the repository use this header.
 #pragma once
 
 #include <cstdint>

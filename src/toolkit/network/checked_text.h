@@ -1,4 +1,5 @@
-// Copying and formatting into buffers of the caller, always with a terminating zero.
+// Copying and formatting into buffers of the caller, always with a terminating zero. Only programs
+// outside the repository use this header.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Two small servers, and the functions with which clients talk to them.
+// Two small servers, and the functions with which clients talk to them. Only programs outside the
+// repository use this header.
 //
 // btkNetServer answers commands of one byte. It answers 1 with 1, and 2 with its version, after a
 // byte for the version's length. 3 ends the server. btkMultiSessionServer starts a thread for each

@@ -1,4 +1,5 @@
-// Encodes texts for the addresses and bodies of HTML forms: "a b&c" becomes "a+b%26c".
+// Encodes texts for the addresses and bodies of HTML forms: "a b&c" becomes "a+b%26c". Only
+// programs outside the repository use this header.
 #pragma once
 
 #include <cstddef>

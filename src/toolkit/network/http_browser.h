@@ -1,5 +1,5 @@
 // HTTP through a browser engine that the embedding application provides, so its proxies, passwords
-// and https are used.
+// and https are used. Only programs outside the repository use this header.
 //
 // The engine performs each request in a thread of its own and passes the response on as it arrives.
 // If the main thread waits for the response, it keeps calling btkMainThread.poll (poller.h),

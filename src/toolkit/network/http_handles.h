@@ -1,5 +1,5 @@
 // HTTP for callers that work with plain handles. Each handle stands for one request; lists of
-// handles wait for the first response.
+// handles wait for the first response. Only programs outside the repository use this header.
 //
 //   btkIHTTPStream* page = btk_http_get("http://host/list");
 //   while (page && btk_http_read_line(page, line, sizeof(line), &length)) ...

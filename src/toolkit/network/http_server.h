@@ -1,4 +1,5 @@
-// The server's side of one HTTP exchange: reads a request and answers it.
+// The server's side of one HTTP exchange: reads a request and answers it. Only programs outside the
+// repository use this header.
 //
 //   btkServe Server::ProcessRequest(btkSocketStream& client) {
 //     btkHTTPStream http(client.Detach(), "/srv/pages");

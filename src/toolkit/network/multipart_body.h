@@ -1,4 +1,5 @@
-// Multipart bodies, as in forms and mails: writes and reads the parts and their headers.
+// Multipart bodies, as in forms and mails: writes and reads the parts and their headers. Only
+// programs outside the repository use this header.
 //
 //   btkOMPStream body;                            btkIMPStream body;
 //   body.Open(&stream, "");                       body.Open(&stream, boundary);

@@ -12,6 +12,8 @@
 //
 // Anybody who receives a request can answer it, so don't trust the answers. Requests fail if this
 // machine's own name can't be looked up.
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <map>

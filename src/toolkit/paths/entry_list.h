@@ -1,4 +1,5 @@
-// A list of files and folders, such as the contents of a folder.
+// A list of files and folders, such as the contents of a folder. Only programs outside the
+// repository use this header.
 //
 //   btkFSList models(btkFSEntry("C:\\models"), "*.prt");
 //   models.Sort(btkFSList::CompareBySize);

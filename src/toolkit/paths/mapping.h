@@ -1,4 +1,5 @@
-// Files mapped into memory, and memory that programs share by name.
+// Files mapped into memory, and memory that programs share by name. Only programs outside the
+// repository use this header.
 //
 //   btkFileMapping mapping;
 //   btkMappedView view;

@@ -1,5 +1,5 @@
 // Loading libraries, finding the files of modules and programs, and reading the version of a
-// library.
+// library. Only programs outside the repository use this header.
 //
 // Results are those of core/status.h: BTK_E_MODULE_NOT_FOUND for an address that belongs to no
 // module, BTK_E_BUFFER_OVERFLOW for a text that doesn't fit. A narrow buffer is then empty; a wide

@@ -1,4 +1,5 @@
-// Running commands: in the foreground or background, directly or through the shell.
+// Running commands: in the foreground or background, directly or through the shell. Only programs
+// outside the repository use this header.
 //
 // Formats are those of runtime/print.h. A command of more than 2047 bytes isn't run. The shell
 // interprets the whole command, so never put text from outside into it; pass such text as a

@@ -1,4 +1,5 @@
-// Information about other processes: whether they are running, their command line and folder.
+// Information about other processes: whether they are running, their command line and folder. Only
+// programs outside the repository use this header.
 //
 // The system reuses process ids. To recognise a process later, store its creation time with the id,
 // and check both with btk_process_is_same.

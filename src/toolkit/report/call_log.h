@@ -7,6 +7,8 @@
 // The log is written between llog_open and llog_close, and only if ZEM_LLOG is set in the
 // environment. Don't log passwords or keys. Only one thread at a time may use these functions.
 // Those that return an int32_t always return 1, except llog_get_max_depth.
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdarg>

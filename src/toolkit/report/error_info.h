@@ -1,4 +1,4 @@
-// A reference-counted error code.
+// A reference-counted error code. Only programs outside the repository use this header.
 #pragma once
 
 #include <new>

@@ -1,5 +1,6 @@
 // Parsing formats without printing them: single specifications, and the messages of the host, whose
-// arguments are numbered ("Model %0s has %1d parts").
+// arguments are numbered ("Model %0s has %1d parts"). Only programs outside the repository use this
+// header.
 #pragma once
 
 #include <cstdint>

@@ -5,6 +5,8 @@
 // Functions with a p in their ending search the program along PATH. For those with an e, the
 // environment follows the null pointer. Each function calls the replaceable function that takes
 // arrays (btk_spawnv and others) and returns its result (platform/win/crt.h).
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

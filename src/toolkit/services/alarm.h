@@ -1,4 +1,5 @@
-// An alarm that calls a handler after some seconds, unless it is cancelled before.
+// An alarm that calls a handler after some seconds, unless it is cancelled before. Only programs
+// outside the repository use this header.
 //
 //   btk_signal(14, onAlarm);
 //   alarm_start(30);

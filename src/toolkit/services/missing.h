@@ -1,6 +1,6 @@
 // Services that this system doesn't have. The functions behave as if there were no printer, no
 // window and no service manager, and set the last error (platform/win/error.h) to
-// ERROR_NOT_SUPPORTED.
+// ERROR_NOT_SUPPORTED. Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

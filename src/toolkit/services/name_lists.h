@@ -1,6 +1,6 @@
 // Callbacks for changes in the host's lists of names. The host must provide the functions
 // "ZemNameListNotificationAdd" and "ZemNLRenameNotificationAdd" (named_functions.h) before the
-// first callback is registered.
+// first callback is registered. Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

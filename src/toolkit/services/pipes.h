@@ -1,5 +1,5 @@
 // Reading and writing pipes and other handles in items of a given size, like fread and fwrite. The
-// functions return -1 on failure.
+// functions return -1 on failure. Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

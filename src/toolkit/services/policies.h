@@ -1,5 +1,6 @@
 // Tells which programs the user may run, by the rules that an administrator has set in the
-// registry. Also reads and writes single texts in the registry.
+// registry. Also reads and writes single texts in the registry. Only programs outside the
+// repository use this header.
 #pragma once
 
 #include <cstdint>

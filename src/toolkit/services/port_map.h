@@ -1,5 +1,5 @@
 // Registers the port on which a program's server listens, so that other programs of the same user
-// can find it until he logs off.
+// can find it until he logs off. Only programs outside the repository use this header.
 //
 // If a server ends without removing its entry, the next server replaces it.
 #pragma once

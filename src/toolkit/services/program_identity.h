@@ -1,4 +1,5 @@
 // The name by which the desktop groups this program's windows: "ZOK." and the name of a product.
+// Only programs outside the repository use this header.
 //
 // Products are numbers from 0 to 14. The last one stands for an unknown product, as does any number
 // outside this range.

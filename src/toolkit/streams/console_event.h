@@ -1,4 +1,5 @@
-// Events for the interrupt key and for the signal that the user has logged off.
+// Events for the interrupt key and for the signal that the user has logged off. Only programs
+// outside the repository use this header.
 //
 // While an event object exists, its signal no longer ends the process. When the signal arrives, all
 // events of this kind fire, until Reset is called or the last of them is destroyed.

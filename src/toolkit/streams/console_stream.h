@@ -1,4 +1,5 @@
-// Text streams for the terminal of the process, even if its standard streams are redirected.
+// Text streams for the terminal of the process, even if its standard streams are redirected. Only
+// programs outside the repository use this header.
 //
 // Without a terminal, the first read finds the end of the data, and the first write fails.
 #pragma once

@@ -1,5 +1,5 @@
 // A lock between processes that agree on the path of a lock file. The file isn't deleted
-// afterwards.
+// afterwards. Only programs outside the repository use this header.
 //
 // It also works between two lock objects of the same process. Only one thread at a time may use a
 // lock object.

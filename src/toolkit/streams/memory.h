@@ -1,5 +1,5 @@
 // Files in memory. They consist of pages that are allocated when first used, so growing a file
-// copies nothing.
+// copies nothing. Only programs outside the repository use this header.
 //
 // Only one thread at a time may use a buffer and its stream.
 #pragma once

@@ -1,5 +1,6 @@
 // A tree of folders and files in memory, with names and times but without contents. Paths are
 // absolute and use "/"; several slashes count as one, and a folder's path may end with slashes.
+// Only programs outside the repository use this header.
 //
 // A derived class is notified of each entry that is created or deleted. Its destructor has to call
 // Clear, because the destructor of btkMemFS runs too late to notify it.

@@ -1,5 +1,5 @@
 // Messages between two programs over a channel. A message consists of a number that tells its type,
-// and its arguments.
+// and its arguments. Only programs outside the repository use this header.
 #pragma once
 
 #include <deque>

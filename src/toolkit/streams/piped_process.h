@@ -1,4 +1,5 @@
-// A child process whose input and output are connected through pipes.
+// A child process whose input and output are connected through pipes. Only programs outside the
+// repository use this header.
 //
 //   btkPipedProcess child;
 //   if (!child.CreatePiped("sort", nullptr, btkProcess::PIPE_INPUT | btkProcess::PIPE_OUTPUT)) ...

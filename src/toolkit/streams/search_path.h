@@ -1,5 +1,5 @@
 // A list of folders in which files are searched. The list is a single text, with blanks between the
-// folders.
+// folders. Only programs outside the repository use this header.
 #pragma once
 
 #include "toolkit/strings/string.h"

@@ -1,5 +1,5 @@
 // A file stream that reads back the last bytes when it is closed: Close returns whether the disk
-// really has them.
+// really has them. Only programs outside the repository use this header.
 //
 // This works only for files that are written without interruption up to their end. After a seek, or
 // if the file continues behind the written data, Close does no check. Don't read from such a stream

@@ -1,4 +1,5 @@
-// Reorders lines with Hebrew text for drawing from left to right.
+// Reorders lines with Hebrew text for drawing from left to right. Only programs outside the
+// repository use this header.
 #pragma once
 
 #include <cstdint>

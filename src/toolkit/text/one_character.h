@@ -1,5 +1,6 @@
 // Converts single characters between encodings. For whole texts see unicode/encodings.h, for
-// characters within Unicode unicode/characters.h.
+// characters within Unicode unicode/characters.h. Only programs outside the repository use this
+// header.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,5 @@
-// A monitor: a recursive lock in which threads can wait for a notification.
+// A monitor: a recursive lock in which threads can wait for a notification. Only programs outside
+// the repository use this header.
 //
 //   const thrGuardLocker locker(guard);
 //   while (!isReady) guard.Wait();

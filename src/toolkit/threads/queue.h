@@ -1,4 +1,5 @@
-// Queues and stacks for passing data between threads. Get waits until there is an element.
+// Queues and stacks for passing data between threads. Get waits until there is an element. Only
+// programs outside the repository use this header.
 //
 //   thrQueue<Job> jobs;
 //   jobs.Put(job);             // in one thread

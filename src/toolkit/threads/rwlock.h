@@ -1,6 +1,7 @@
 // Locks for many readers or a single writer. The mode says whether readers or writers go first when
 // both are waiting. If new ones of that kind keep coming, the others may wait for ever. Has no
-// effect while threads are switched off, like all locks of this library (library.h).
+// effect while threads are switched off, like all locks of this library (library.h). Only programs
+// outside the repository use this header.
 //
 // A thread may lock for reading several times. In the mode WRITERS_FIRST that can deadlock if a
 // writer is waiting.

@@ -1,5 +1,6 @@
 // Counting semaphores with values from 0 to 65,535. They have no effect while threads are switched
-// off, like all locks of this library (library.h).
+// off, like all locks of this library (library.h). Only programs outside the repository use this
+// header.
 #pragma once
 
 #include "platform/win/types.h"

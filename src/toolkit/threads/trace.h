@@ -5,6 +5,8 @@
 //   btkTraceStream(3) << "opened " << name;   // Flush passes the whole text to the sink
 //
 // Set up the channels before other threads write to them. A sink must not write to a channel.
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

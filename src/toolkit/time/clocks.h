@@ -1,4 +1,5 @@
 // Clocks, pauses, random numbers, and a report of how long the steps of a program's start take.
+// Only programs outside the repository use this header.
 //
 //   timing_init();                       // prints the steps if ZEM_DISPLAY_TIMING is set
 //   loadFonts();

@@ -1,4 +1,5 @@
 // Lets ICU's services read UTF-32 text through its CharacterIterator. Indices count characters.
+// Only programs outside the repository use this header.
 //
 // Don't use this with ICU's break iterators, which count UTF-16 units;
 // text/break_iterator.h is for them.

@@ -1,6 +1,7 @@
 // Data for the bill of material, which hosts store in parameters of models and their components. It
 // can be read, removed from a model, and added to one. In models of the versions J03 and L01, only
-// bulk items (such as glue or paint) have quantities.
+// bulk items (such as glue or paint) have quantities. Only programs outside the repository use this
+// header.
 //
 // The given model is never changed. The result is an overlay of it, or the model itself when there
 // was nothing to do or its family table is endless (an instance is below itself).

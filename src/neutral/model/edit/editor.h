@@ -1,4 +1,5 @@
-// The model editor changes parameters in a batch, in models that a client's storage has.
+// The model editor changes parameters in a batch, in models that a client's storage has. Only
+// programs outside the repository use this header.
 //
 // A request is checked against the model that comes with it and is recorded, also for the variants
 // below that model in its family table. applyAssignments then gets the models by their keys

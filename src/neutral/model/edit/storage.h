@@ -1,5 +1,5 @@
 // Presents models of version L01 as the storage of an editor (editor.h) whose client only knows
-// models of version J03.
+// models of version J03. Only programs outside the repository use this header.
 //
 // The editor always gets copies of all models, whatever names it asks for. So pass the models in
 // the order of the editor's names (getModelNames).

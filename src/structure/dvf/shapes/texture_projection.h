@@ -7,6 +7,8 @@
 //   scalex  rotz  transx ...   place the mapping, in degrees and metres
 //   size    1: the texture repeats wrapu and wrapv times
 //           2: a repeat is as long as unitu and unitv
+//
+// Only programs outside the repository use this header.
 #pragma once
 
 struct dotGroup;

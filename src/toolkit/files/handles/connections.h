@@ -1,4 +1,5 @@
-// Opens network connections as streams (handle_stream.h), and sends text files over streams.
+// Opens network connections as streams (handle_stream.h), and sends text files over streams. Only
+// programs outside the repository use this header.
 #pragma once
 
 #include "toolkit/files/handle_stream.h"

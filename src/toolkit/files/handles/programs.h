@@ -1,5 +1,5 @@
 // Starting child programs, and pipes to them as streams of handle_stream.h. For connections to
-// other machines see connections.h.
+// other machines see connections.h. Only programs outside the repository use this header.
 //
 // A child inherits only its standard streams, so it sees the end of a pipe as soon as this process
 // closes its own end. A single thread that both writes to a child and reads from it has to read

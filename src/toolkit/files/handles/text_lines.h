@@ -1,4 +1,5 @@
-// Growing arrays of texts (editing/text_arrays.h), printed or as the lines of a file.
+// Growing arrays of texts (editing/text_arrays.h), printed or as the lines of a file. Only programs
+// outside the repository use this header.
 #pragma once
 
 #include <cstdint>

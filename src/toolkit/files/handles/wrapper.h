@@ -1,6 +1,6 @@
 // Helps to write locations (places where files are kept) that show the files of another location
 // under different names. Each record of such a file holds the record of the real file, and all
-// operations are done with that one.
+// operations are done with that one. Only programs outside the repository use this header.
 //
 //   int32_t claim(pfa* file, const char16_t* name, const char16_t* colon, int16_t* consumed) {
 //     ...  // sets the parts of the name

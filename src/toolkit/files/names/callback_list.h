@@ -1,5 +1,6 @@
 // Lists of callbacks, each stored with two values that are passed to it. A callback that returns a
-// value other than 0 is removed from its list.
+// value other than 0 is removed from its list. Only programs outside the repository use this
+// header.
 //
 //   btkCallbackEntry* list = nullptr;
 //   cb_list_add(&list, onChange, 1, 2);

@@ -1,4 +1,5 @@
-// Converting numbers to short texts and to bytes.
+// Converting numbers to short texts and to bytes. Only programs outside the repository use this
+// header.
 #pragma once
 
 #include <cstdint>

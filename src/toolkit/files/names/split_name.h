@@ -1,4 +1,5 @@
-// File names split into separate fields, for callers that store them like that.
+// File names split into separate fields, for callers that store them like that. Only programs
+// outside the repository use this header.
 //
 // If a field is too small, the functions fail, because a name that is cut would mean another file.
 #pragma once

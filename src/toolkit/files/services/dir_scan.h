@@ -1,4 +1,5 @@
 // Reading the names in a folder, filtered and sorted by name. To get file records use listing.h.
+// Only programs outside the repository use this header.
 //
 //   zem_dirent** entries;
 //   const int32_t count = zem_scandir(u"C:\\work", &entries, onlyParts, byName, nullptr, nullptr);

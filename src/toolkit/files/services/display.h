@@ -1,4 +1,5 @@
 // Texts and lists for menus and dialogs: short labels of recent files, and groups of picture types.
+// Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

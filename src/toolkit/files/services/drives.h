@@ -1,4 +1,5 @@
-// Information about drives. On this system there is only C:, a fixed drive.
+// Information about drives. On this system there is only C:, a fixed drive. Only programs outside
+// the repository use this header.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// Changing the input mode (report/switches.h), and listening to its changes.
+// Changing the input mode (report/switches.h), and listening to its changes. Only programs outside
+// the repository use this header.
 #pragma once
 
 #include <cstdint>

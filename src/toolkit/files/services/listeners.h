@@ -1,4 +1,5 @@
 // Adding listeners for events of portable file access. host.h lists the events and their arguments.
+// Only programs outside the repository use this header.
 #pragma once
 
 #include "toolkit/files/host.h"

@@ -1,5 +1,5 @@
 // Lists of folders that are searched for a file, one after the other. The lists have the numbers 1
-// to 7.
+// to 7. Only programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

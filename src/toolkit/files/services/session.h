@@ -1,4 +1,5 @@
-// Settings of the running program that affect file names.
+// Settings of the running program that affect file names. Only programs outside the repository use
+// this header.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Making names for temporary files.
+// Making names for temporary files. Only programs outside the repository use this header.
 //
 // The names are unused and hard to guess, but the caller has to create the file, and must do that
 // exclusively: with pfa_create_exclusive (named_files.h), or the mode "wx". pfa_create_temp_file
