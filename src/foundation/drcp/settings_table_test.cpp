@@ -30,6 +30,18 @@ adapter/outputLink=1
 ```
 
 `./convert MODEL DIRECTORY my.rcp` uses it. It names only what differs from the installed recipe, `installation/recipe/tarn2ks.ksr`. Lines that begin with `;` are comments. The first two lines say that it is a recipe, and for which version of the settings: 5, or `*` for any; a recipe with another version is refused as out of date. The message then asks for `rcpedit`, a program that isn't here: compare the recipe's settings with this page and write `ver=5`. No blank may stand before the `=`. The settings stand below `adapter/` unless a section says something else; capitals don't matter. Switches are 1 for yes and 0 for no, and fractions have a point (`0.5`). A warning names what a recipe asks for in vain: settings that don't exist, that can't have the value, or that no job heeds yet.
+
+A job takes one recipe. To combine several, write one that includes them:
+
+```
+file=tarn2ks-rcp
+ver=5
+#include=${KSTEL_HOME}/recipe/levels.rcp
+#include=${KSTEL_HOME}/recipe/exact.rcp
+adapter/dglTolMax=0.1
+```
+
+`#include=` reads another file as if its lines stood there. Where two lines give the same setting a value, the later one counts. `${NAME}` stands for an environment variable: `KSTEL_HOME` is the folder `installation`, where the installed recipes are. A name that doesn't begin with `/` is looked for in the folder from which the job is started.
 )";
 
 constexpr char kBesideModel[] = R"(
@@ -62,6 +74,19 @@ std::string valuesOf(const drcpSetting& setting) {
   }
 }
 
+// Returns the default of a setting as the page shows it. The installed recipe goes before the table.
+// A setting such as "attrFlag/*" stands for several, and the recipe may set some of them.
+std::string defaultOf(const drcpSetting& setting, dregNode* installed) {
+  const std::string name = setting.name;
+  if (!name.ends_with("/*")) return drcpNodeText(installed, setting.name, setting.byDefault);
+  std::string text = setting.byDefault;
+  const dregNode* several = drcpNodeFind(installed, name.substr(0, name.size() - 2).c_str());
+  for (const dregValue* one = several ? several->firstValue : nullptr; one; one = one->next) {
+    text += std::string(", but ") + one->string + " for `" + one->name + "`";
+  }
+  return text;
+}
+
 std::string page() {
   dregNode* installed = dregOpen(nullptr, (kRoot / "installation/recipe/tarn2ks.ksr").c_str());
   std::ostringstream page;
@@ -75,11 +100,9 @@ std::string page() {
       page << "| setting | values | default | meaning |\n|---|---|---|---|\n";
       continue;
     }
-    const char* byDefault =
-        drcpNodeText(drcpNodeFind(installed, node.empty() ? "none" : node.c_str()), setting.name,
-                     setting.byDefault);
-    page << "| `" << setting.name << "` | " << valuesOf(setting) << " | " << byDefault << " | "
-         << setting.meaning << " |\n";
+    dregNode* values = drcpNodeFind(installed, node.empty() ? "none" : node.c_str());
+    page << "| `" << setting.name << "` | " << valuesOf(setting) << " | "
+         << defaultOf(setting, values) << " | " << setting.meaning << " |\n";
     if (setting.kind >= DRCP_FILE) {
       ignored += (ignored.empty() ? "`" : ", `") + std::string(setting.name) + "`";
     }
