@@ -277,7 +277,7 @@ void nameModel(dtarnModel* model, const std::string& path, const std::string& pa
     model->instanceFileName = model->fileName = part;
     model->modelName = instance + "<" + file.name + ">";
   }
-  model->fileName = dtarnUppered(model->fileName);
+  model->displayName = model->fileName = dtarnUppered(model->fileName);
 }
 
 // Warns if the request asks for an older version of a file. The host always loads the newest one.

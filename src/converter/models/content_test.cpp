@@ -121,6 +121,9 @@ TEST_F(Content, AParameterChoosesTheCopyrightNotice) {
   model("pair.asm", R"({"components": [{"id": 7, "model": "block.prt"}]})");
   ASSERT_EQ(convert("pair.asm"), 0) << messages_;
   EXPECT_THAT(messages_, HasSubstr("\"BLOCK.PRT\" requires a copyright notice"));
+  recipe(settings + "adapter/outputLink=1\n");
+  ASSERT_EQ(convert("pair.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("\"BLOCK.PRT\" requires a copyright notice"));
 }
 
 TEST_F(Content, WeldsTellTheirData) {

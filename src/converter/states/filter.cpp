@@ -1,6 +1,7 @@
 #include "converter/states/filter.h"
 
 #include "converter/entry/file.h"
+#include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file.h"
 
@@ -30,7 +31,9 @@ dtarnStateFilter::dtarnStateFilter(const dtarnFile* job, const drcpKey& option,
   const char* text = drcpFileGetString(recipe, patterns, nullptr);
   if (!text) return;
   expression_ = RegexFromStr(text, ",", true);
-  if (!expression_) option_ = OPTION_ALL;
+  if (expression_) return;
+  dpgWarning(1, "%s isn't a valid list of names, so all are converted\n", patterns.text());
+  option_ = OPTION_ALL;
 }
 
 bool dtarnStateFilter::accepts(const std::string& name) const {

@@ -20,6 +20,8 @@
 #include "foundation/dpg/error.h"
 #include "structure/dvf/assembly/alt_rep.h"
 #include "structure/dvf/assembly/assembly.h"
+#include "structure/dvf/assembly/assembly_details.h"
+#include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/output/output.h"
 
 namespace {
@@ -259,6 +261,12 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
   dvfAltRep* shape = dvfAssemblyFindAltRep(node, std::to_string(simprep->id).c_str(), file.c_str());
   dvfAltRepSetName(shape, dtarnNarrow(name).c_str());
   dvfAltRepSetBox(shape, scope.node->boundingBox);
+  // A shape can be drawn, too. The part lists these drawings, so that viewers find their files and the
+  // next conversion replaces them.
+  while (dvfViewable* drawing = dvfAssemblyDetailsGet(scope.node).viewables) {
+    dvfViewableSetName(drawing, dtarnNarrow(name).c_str());
+    dvfAssemblyAddViewable(node, drawing);
+  }
   return 0;
 }
 

@@ -8,6 +8,7 @@
 #include "converter/states/test_scenes.h"
 #include "structure/dvf/assembly/alt_rep.h"
 #include "structure/dvf/assembly/view_state.h"
+#include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/section.h"
 #include "structure/dvf/states/state.h"
@@ -890,11 +891,26 @@ TEST_F(States, AProcessIsASequence) {
 
   model("top.asm", "{" + components + R"(
     "steps": [{"id": 200, "type": "assemble", "components": ["41"]}, {"id": 201, "type": "check", "items": []}],
-    "notes": [{"id": 1, "owner": "feature 200", "plane": "P", "lines": ["mind the gap"]}, {"id": 2, "lines": ["of the whole"]}],
+    "notes": [{"id": 1, "owner": "feature 200", "plane": "P", "lines": ["mind the gap"]},
+              {"id": 2, "lines": ["of the whole"]},
+              {"id": 3, "owner": "feature 200", "plane": "P", "lines": ["and the rim"]}],
     "planes": {"P": {"id": 70}}})");
   recipe(
       "adapter/outputAuthorState=1\nadapter/outputAnnotPlanar=1\nadapter/attrFlag/ProcStep=16\n");
+  static int noteCount = 0;
+  static const auto writeShape =
+      std::exchange(dvfWriters.olV9, [](dvfFile* file, dvfAssembly* node) {
+        if (node->name && std::string(node->name) == "STEP 1: Assemble") {
+          dvfShapeVisitAnnotations(node->shape, [](const dvfMarkup*) {
+            noteCount++;
+            return false;
+          });
+        }
+        return writeShape(file, node);
+      });
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  dvfWriters.olV9 = writeShape;
+  EXPECT_EQ(noteCount, 2) << "notes of the first step";
   EXPECT_THAT(nodes, testing::Contains("200 STEP 1: Assemble"));
   EXPECT_THAT(nodes, Not(testing::Contains(HasSubstr("STEP 2"))));
   EXPECT_TRUE(scenes["STEP 1: Assemble"]["200"].isVisible);

@@ -405,20 +405,18 @@ bool isShownNoteOf(const StepNote& wanted, const ZemModelitem* note) {
 
 // A product is put together in steps, each of which can have notes. The host calls this function
 // for each note of the model; `data` points to a StepNote, which names a step. Converts the note if
-// it belongs to this step. Returns -1 if the note has been added to the output, so that the host
-// stops. Otherwise returns 0, so that the host goes on to the next note.
+// it belongs to this step. Returns 0, so that the host goes on to the next note.
 int dtarnProcessConvertStepNote(const ZemModelitem* note, int, void* data) {
   return dpgGuard(0, [=] {
     const auto* wanted = static_cast<const StepNote*>(data);
-    if (!isShownNoteOf(*wanted, note)) return 0;
-    dtarnFileConvertNote(wanted->job, note);
-    return wanted->job->model->node->shape ? -1 : 0;
+    if (isShownNoteOf(*wanted, note)) dtarnFileConvertNote(wanted->job, note);
+    return 0;
   });
 }
 
-// A product is put together in steps, which can have notes. Converts the note of a step to a
-// component of its own that is visible only during the step.
-void addNote(Process* process, const ZemFeature& step, const std::string& title) {
+// A product is put together in steps, which can have notes. Converts the notes of a step to one
+// component that is visible only during the step.
+void addNotes(Process* process, const ZemFeature& step, const std::string& title) {
   dtarnFile* job = process->job;
   if (!(job->model->featureFlags & DTARN_FEATURE_STEP_NOTES)) return;
   dvfFile* file = job->file;
@@ -430,7 +428,9 @@ void addNote(Process* process, const ZemFeature& step, const std::string& title)
     const dtarnAdapterMode adapterMode;
     const int status =
         ZemMdlNoteVisit(job->model->model, dtarnProcessConvertStepNote, nullptr, &wanted);
-    dtarnVisitIsBroken(job->model, "notes of steps", status);  // -1 says that there is a note
+    if (dtarnVisitIsBroken(job->model, "notes of steps", status)) {
+      dpgError(56235, 1, "ZemMdlNoteVisit returned a general error\n");
+    }
   }
   if (!node->shape) {
     dvfAssemblyDelete(node);
@@ -573,7 +573,7 @@ bool convertStep(Process* process, const ZemFeature& step) {
       !dtarnProcessStepUpdateComponents(process)) {
     return false;
   }
-  addNote(process, step, title);
+  addNotes(process, step, title);
   dtarnStateAddText(state, text);
   return true;
 }

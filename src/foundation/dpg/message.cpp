@@ -101,26 +101,11 @@ FILE* openLog(const std::string& path, const char* mode) {
   return nullptr;
 }
 
-std::string numberedLogName(const std::string& base, int number) {
-  return base + "_" + std::to_string(number) + ".log";
-}
-
-// Opens a new log file, named with the first number that no log has yet. A binary search finds the
-// number quickly, even among thousands of old logs.
+// Opens a new log file, named with the first number that no log has yet.
 FILE* openNumberedLog(std::string* path) {
-  const std::string base = *path;
-  const auto isTaken = [&base](int number) {
-    return plat::ExistsAsSpelt(numberedLogName(base, number).c_str());
-  };
-  int taken = 0;
-  int free = 1;
-  for (; isTaken(free); free *= 2) taken = free;
-  while (free - taken > 1) {
-    const int middle = taken + (free - taken) / 2;
-    (isTaken(middle) ? taken : free) = middle;
-  }
-  for (;; free++) {  // another process may have taken the number
-    *path = numberedLogName(base, free);
+  const std::string base = *path + "_";
+  for (int number = 1;; number++) {
+    *path = base + std::to_string(number) + ".log";
     FILE* file = dpgFopen(path->c_str(), "w+x");
     if (file || errno != EEXIST) return file;
   }

@@ -80,13 +80,14 @@ TEST_F(dpgMessageTest, LogNames) {
   dpgMessageSetConsole(DPG_CONSOLE_NONE);
   folder.write("run_1.log", "old");
   folder.write("run_2.log", "old");
+  folder.write("run_4.log", "old");
   folder.write("trace.txt", "old ");
 
   EXPECT_EQ(dpgLogFileOpen((folder.path + "run").c_str(), DPG_LOG_NUMBERED), 0);
   EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_3.log");
   EXPECT_EQ(dpgMessage.console, DPG_CONSOLE_LOG_ONLY);
   EXPECT_EQ(dpgLogFileReset(), 0);
-  EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_4.log");
+  EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_5.log");
 
   EXPECT_EQ(dpgLogFileOpen((">" + folder.path + "trace.txt").c_str(), 0), 0);
   dpgPrint("new");

@@ -17,9 +17,24 @@
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_box.h"
 #include "structure/dvf/shapes/shape_join.h"
+#include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/tolerance.h"
 
 dvfReaderTable dvfReaders = {};
+
+namespace {
+
+// Returns whether the shape has faces or curves, which are divided as finely as the model's size
+// demands. Points and annotations have no size, and need none.
+bool needsSize(const dvfShape* shape) {
+  bool isNeeded = false;
+  dvfForEachContainer(shape, [&](const dvfContainer* container) {
+    isNeeded |= container->faces || container->curveArrays || container->edgeLists;
+  });
+  return isNeeded;
+}
+
+}  // namespace
 
 void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
   double size = 0;
@@ -30,7 +45,7 @@ void dvfAssemblyComputeModelSize(dvfFile* file, dvfAssembly* node) {
     if (dvfShapeGetBox(node->shape, DVF_BOX_CONICS, box) == 0) size = dvfBoxDiagonal(box);
   }
   if (!(size > 0)) {
-    dpgWarning(1, "Failed to get assembly size\n");
+    if (node->shape && needsSize(node->shape)) dpgWarning(1, "Failed to get assembly size\n");
     return;
   }
   const uint32_t stateFlags = file->stateFlags;

@@ -24,7 +24,7 @@ TEST(dvfAssembly, TheSizeOfAShapeSetsTheRelativeTolerance) {
   file->toleranceFlags = DVF_TOLERANCE_RELATIVE;
   file->scale = 0.001;
   file->unitFlags = DVF_UNIT_SCALED;
-  dvfAssemblyComputeModelSize(file.get(), file->top);  // prints a warning, since there is no shape
+  dvfAssemblyComputeModelSize(file.get(), file->top);  // no shape, so no size
   file.addTriangle(file->top, 3000, 4000);
   dvfAssemblyComputeModelSize(file.get(), file->top);
   EXPECT_NEAR(dvfFileGetTolerance(file.get()), 5000 * 0.0005, 1e-6);
