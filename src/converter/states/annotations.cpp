@@ -178,9 +178,10 @@ class Occurrences {
     if (node->id) ids->pop_back();
   }
 
+  // The components in the structure of the output. Not used when `top_` is set.
   std::unordered_map<std::string, std::vector<const dvfAssembly*>> definitions_;
   std::unordered_map<const dvfAssembly*, std::vector<const dvfAssembly*>> instances_;
-  // If the host was asked, in place of the above:
+  // The components that the host has named (askHost). `top_` is null if the host wasn't asked.
   ZemMdl top_ = nullptr;
   std::unordered_map<ZemMdl, std::vector<Place>> places_;      // by the model that is shown
   std::unordered_map<std::string, std::vector<Place>> named_;  // by its name

@@ -75,7 +75,7 @@ template <class Build>
 char* firstFreeName(Build build) {
   for (int number = 0; number < kTemporaryNames; number++) {
     char* name = build(std::to_string(number));
-    // A link that leads nowhere takes its name, too.
+    // A link whose target is missing occupies its name all the same.
     if (!dpgFileExists(name) && !plat::ExistsAsSpelt(name)) return name;
     free(name);
   }
