@@ -8,6 +8,7 @@
 #include "converter/states/test_scenes.h"
 #include "structure/dvf/assembly/alt_rep.h"
 #include "structure/dvf/assembly/view_state.h"
+#include "structure/dvf/assembly/viewable.h"
 #include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/states/pmi_state.h"
 #include "structure/dvf/states/section.h"
@@ -54,7 +55,8 @@ class States : public ConvertTest {
   static inline std::vector<std::string> overriddenFaces;  // component and face, such as "40 A11"
   // Names of the states that have entries for components.
   static inline std::set<std::string> aboutComponents;
-  // Alternate shapes in all files that were written, such as "wedge.prt 3 LIGHT".
+  // Alternate shapes in all files that were written, such as "wedge.prt 3 LIGHT", and their
+  // drawings, such as "wedge.prt drawn LIGHT".
   static inline std::vector<std::string> shapes;
 
   static std::string list() {
@@ -118,6 +120,10 @@ class States : public ConvertTest {
     for (const dvfAssembly* node = file->libraries; node; node = dvfAssemblyIterNext(&iter)) {
       for (const auto* rep = dvfAssemblyDetailsGet(node).altReps; rep; rep = rep->next) {
         shapes.push_back(std::string(node->name) + " " + rep->id + " " + rep->name);
+      }
+      for (const auto* drawing = dvfAssemblyDetailsGet(node).viewables; drawing;
+           drawing = drawing->next) {
+        if (drawing->name) shapes.push_back(std::string(node->name) + " drawn " + drawing->name);
       }
     }
     for (const dvfViewState* view = file->views; view; view = view->next) {
@@ -690,6 +696,11 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
     EXPECT_FALSE(scenes[state]["41/8"].isVisible) << state;
   }
 
+  settings("adapter/outputDrawing=1\nadapter/generateDrawingFromShape=1\n");
+  shapes.clear();
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(shapes, ElementsAre("wedge.prt 3 LIGHT", "wedge.prt drawn LIGHT"));
+
   // With linked files, the file of the part has the shape.
   settings("adapter/outputLink=1\n");
   shapes.clear();
@@ -898,16 +909,16 @@ TEST_F(States, AProcessIsASequence) {
   recipe(
       "adapter/outputAuthorState=1\nadapter/outputAnnotPlanar=1\nadapter/attrFlag/ProcStep=16\n");
   static int noteCount = 0;
-  static const auto writeShape =
-      std::exchange(dvfWriters.olV9, [](dvfFile* file, dvfAssembly* node) {
-        if (node->name && std::string(node->name) == "STEP 1: Assemble") {
-          dvfShapeVisitAnnotations(node->shape, [](const dvfMarkup*) {
-            noteCount++;
-            return false;
-          });
-        }
-        return writeShape(file, node);
+  static dvfShapeWriter writeShape;
+  writeShape = std::exchange(dvfWriters.olV9, [](dvfFile* file, dvfAssembly* node) {
+    if (node->name && std::string(node->name) == "STEP 1: Assemble") {
+      dvfShapeVisitAnnotations(node->shape, [](const dvfMarkup*) {
+        noteCount++;
+        return false;
       });
+    }
+    return writeShape(file, node);
+  });
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   dvfWriters.olV9 = writeShape;
   EXPECT_EQ(noteCount, 2) << "notes of the first step";
