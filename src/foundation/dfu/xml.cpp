@@ -49,6 +49,13 @@ int readWord(dfuFile* file, const char* terminators) {
   }
 }
 
+// Returns the first character that isn't white space: `character`, which was read last, or a later
+// one. Returns -1 at the end of the input.
+int skipSpace(dfuFile* file, int character) {
+  while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
+  return character;
+}
+
 int32_t currentNameId(const dfuFile* file) {
   const dfuKeyword* keyword = dfuTokenFindName(file, false);
   return keyword ? keyword->id : 0;
@@ -125,7 +132,7 @@ int32_t readAttribute(dfuFile* file, int first) {
   constexpr char kTerminators[] = "<>=/";
   dfuTokenGiveBack(file, first);
   dfuTokenClear(file);
-  int character = readWord(file, kTerminators);
+  int character = skipSpace(file, readWord(file, kTerminators));
   if (character < 0) return fail(file, 2028, "Unexpected end of an attribute");
   if (character != '=') return fail(file, 2027, "Expected '='");
   file->token.id = currentNameId(file);
@@ -133,15 +140,16 @@ int32_t readAttribute(dfuFile* file, int first) {
 
   dfuTokenClear(file);
   character = dfuTokenNextChar(file);
+  while (character >= 0 && dpgIsSpace(character)) {  // it is part of a value without quotes
+    dfuTokenAppend(file, character);
+    character = dfuTokenNextChar(file);
+  }
   if (character == '"' || character == '\'') {
+    dfuTokenClear(file);
     if (readQuoted(file, character)) return DFU_XML_ATTRIBUTE;
     return fail(file, 2028, "Unexpected end of an attribute");
   }
-  if (dpgIsSpace(character)) {  // this white space is part of the value
-    dfuTokenAppend(file, character);
-  } else {
-    dfuTokenGiveBack(file, character);
-  }
+  dfuTokenGiveBack(file, character);
   character = readWord(file, kTerminators);
   if (character < 0) return fail(file, 2028, "Unexpected end of an attribute");
   dfuTokenGiveBack(file, character);
@@ -206,7 +214,12 @@ int32_t readDeclaration(dfuFile* file, int mark) {
     if (character == '-') return skipComment(file);
   }
   std::string declaration(1, static_cast<char>(mark));
-  for (; character >= 0 && character != '>'; character = dfuTokenNextChar(file)) {
+  // An instruction, such as <?go a > b?>, ends with "?>". For <?xml ...>, '>' alone is enough.
+  const auto isEnd = [&] {
+    return character == '>' &&
+           (mark == '!' || declaration.ends_with('?') || declaration.starts_with("?xml "));
+  };
+  for (; character >= 0 && !isEnd(); character = dfuTokenNextChar(file)) {
     declaration += static_cast<char>(character);
     if (declaration == "![CDATA[") return readCharacterData(file);
   }
@@ -217,7 +230,7 @@ int32_t readDeclaration(dfuFile* file, int mark) {
 
 int32_t readEndTag(dfuFile* file) {
   dfuTokenClear(file);
-  if (readWord(file, "<>") != '>') return fail(file, 2023, "expected '>'");
+  if (skipSpace(file, readWord(file, "<>")) != '>') return fail(file, 2023, "expected '>'");
   file->token.id = currentNameId(file);
   return DFU_XML_END;
 }
@@ -329,8 +342,7 @@ int32_t readContent(dfuFile* file) {
 
 int32_t readXmlToken(dfuFile* file) {
   if (!file->token.openElement) return readContent(file);
-  int character = dfuTokenNextChar(file);
-  while (character >= 0 && dpgIsSpace(character)) character = dfuTokenNextChar(file);
+  const int character = skipSpace(file, dfuTokenNextChar(file));
   if (character < 0) return endInput(file);
   if (character == '<') return fail(file, 2020, "Unexpected '<'");
   if (character == '/') return readSlash(file);

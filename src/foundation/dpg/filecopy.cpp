@@ -14,6 +14,7 @@
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "platform/plat/env.h"
 #include "platform/plat/error.h"
@@ -37,7 +38,7 @@ bool copyContents(const char* destination, const char* source, uint32_t flags) {
   if (plat::CopyFile(source, destination, flags, &step)) return true;
   const std::string cause = plat::ErrorText(errno);
   const auto report = [&](int number, const char* text, const char* name) {
-    dpgError(number, 1, text, name, cause.c_str());
+    dpgError(number, 1, text, dpgTemporaryShown(name).c_str(), cause.c_str());
   };
   switch (step) {
     case plat::CopyStep::OpenSource:

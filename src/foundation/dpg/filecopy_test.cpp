@@ -7,6 +7,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/test_text.h"
 #include "platform/plat/test_folder.h"
 
@@ -62,6 +63,14 @@ TEST_F(dpgFileTest, NothingIsLostWhenACopyCannotBeMade) {
     EXPECT_EQ(folder.read("Part.prt"), "model");
   }
   EXPECT_EQ(fileCount(), 3u);
+}
+
+TEST_F(dpgFileTest, MessagesNameAHeldFolderAsItIsOnDisk) {
+  const std::string target = dpgTemporaryHold(folder.path) + "none/x";
+  EXPECT_EQ(dpgFileCopy(target.c_str(), folder.write("a", "").c_str()), -1);
+  dpgTemporaryRelease(folder.path);
+  const std::string message = dpgErrorGetLastText();
+  EXPECT_NE(message.find("[" + at("none/x") + "]"), std::string::npos) << message;
 }
 
 TEST_F(dpgFileTest, Backup) {
