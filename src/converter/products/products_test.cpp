@@ -307,6 +307,24 @@ TEST_F(Products, LoseNothingWhenAModelIsListedTwice) {
   }
 }
 
+// The model may stay in other places, which the description doesn't list.
+TEST_F(Products, ChangeNothingForWhatTheyLeaveOut) {
+  model("lid.prt", R"({"parameters": {"PRICE": 12.5}})");
+  model("frame.asm",
+        R"({"components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "lid.prt"}]})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/><src><location name="frame.asm"/></src>
+      <dst><location name="order12.asm"/></dst><component><id state="suppress">7</id><model>
+        <reqaction name="STEP"/><src><location name="lid.prt"/></src>
+        <dst><location name="cap.prt"/></dst><parameter name="PRICE" type="double">99</parameter>
+      </model></component></model>)"),
+            0)
+      << errors_;
+  EXPECT_THAT(files("out"), ElementsAre(".left_by_jobs", "lid.prt", "order12.asm"));
+  EXPECT_THAT(folder_.read("out/lid.prt"), HasSubstr(R"("PRICE": 12.5)"));
+  EXPECT_THAT(folder_.read("out/order12.asm"), HasSubstr("lid.prt"));
+  EXPECT_THAT(errors_, HasSubstr("[lid] is left out of the product"));
+}
+
 TEST_F(Products, LeaveModelsThatCanBeConvertedAgain) {
   model("wedge.prt", R"({"features": [{"id": 5, "type": 917}], "instances": {
       "WEDGE_L": {"solids": [{"id": 10, "feature": 5, "box": [80, 30, 10]}]}}})");

@@ -22,13 +22,15 @@ struct dtarnVariantUse {
   int32_t type = 0;  // ZEM_MDL_...
   dtarnVariant* variant = nullptr;
   // Several components can use the same model. Its name and parameters are then taken from one of
-  // them, and the others are duplicates.
+  // them, and the others are duplicates. If all of them are left out of the product, all are
+  // duplicates, and the model isn't changed.
   bool isDuplicate = false;
   std::vector<const ddplParameter*> parameters;  // those that must be set
 };
 
 // A model that is created for a product-link description, as the list of all components that use
-// it. The first component is the head: what the description says about it is applied to the model.
+// it. The first component is the head: what the description says about it is applied to the model,
+// unless it is a duplicate.
 struct dtarnVariant {
   std::vector<dtarnVariantUse*> uses;
 };

@@ -358,14 +358,25 @@ class Generator {
 
   // Decides which component stands for a model that several components use: one that asks for
   // changes or, if there is none, one that gives the model a name (its destination). All others
-  // become duplicates. Changes and name concern the model, and so all its places. Returns false
-  // after it has reported that two components ask for different things.
+  // become duplicates. Changes and name concern the model, and so all its places. If the description
+  // leaves out all components that it lists for the model, nothing is made of them, and the model
+  // stays as it is, because the assembly may use it in other places. Returns false after it has
+  // reported that two components ask for different things.
   static bool chooseHead(dtarnVariant* variant) {
     std::vector<dtarnVariantUse*>& uses = variant->uses;
     std::reverse(uses.begin(), uses.end());  // the last use takes precedence
     const auto isUsed = [](const dtarnVariantUse* use) { return !isLeftOut(use->component); };
     const auto isNamed = [](const dtarnVariantUse* use) { return use->component->destination; };
     const auto usedEnd = std::stable_partition(uses.begin(), uses.end(), isUsed);
+    if (usedEnd == uses.begin()) {
+      for (dtarnVariantUse* use : uses) {
+        use->isDuplicate = true;
+        if (!use->component->actions) continue;
+        dpgWarning(1, "[%s] is left out of the product, so no files are made of it\n",
+                   use->displayName.c_str());
+      }
+      return true;
+    }
     const auto named = std::find_if(uses.begin(), usedEnd, isNamed);
     const std::string name = named == usedEnd ? "" : (*named)->component->destination;
     const auto asking = std::find_if(uses.begin(), usedEnd, asksForChanges);
@@ -397,12 +408,9 @@ class Generator {
   // ---- Changes
 
   bool rename() {
-    const auto forEach = [this](auto function) {
-      return std::all_of(variants_.begin(), variants_.end(),
-                         [&](const auto& variant) { return function(variant.get()); });
-    };
-    return forEach(chooseHead) &&
-           forEach([this](dtarnVariant* variant) { return renameVariant(variant); });
+    return std::all_of(variants_.begin(), variants_.end(),
+                       [](const auto& variant) { return chooseHead(variant.get()); }) &&
+           forEachHead([this](const dtarnVariantUse& use) { return renameVariant(use.variant); });
   }
 
   bool renameVariant(dtarnVariant* variant) const {
