@@ -456,11 +456,13 @@ TEST_F(Run, WhatIsSaidOfOneOccurrenceHoldsForNoOther) {
             0)
       << errors_;
   const std::string structure = folder_.read("out/top.kss");
-  for (const char* text :
-       {"\"A1\"", "\"B2\"", "instance_component_path=\"2:40\" count=\"1\" face_id=\"A10\""}) {
-    EXPECT_THAT(structure, HasSubstr(text));
+  EXPECT_THAT(structure, testing::AllOf(HasSubstr("\"A1\""), HasSubstr("\"B2\"")));
+  int painted = 0;
+  for (const std::string& name : files("out")) {
+    const std::string red = "Dff0000";  // part of the appearance's name
+    painted += name.ends_with(".ol") && folder_.read("out/" + name).find(red) != std::string::npos;
   }
-  EXPECT_THAT(folder_.read("out/top.ol"), HasSubstr("\"A10\"")) << "the shape names the face, too";
+  EXPECT_EQ(painted, 1) << "only the second occurrence has the colour";
 }
 
 TEST_F(Run, ShapesNameTheFacesThatAStateColours) {
