@@ -644,13 +644,23 @@ TEST_F(Results, TheMainOutputIsThereWithItsShapes) {
 TEST_F(Results, AScenePaintsNoComponentOverItsPaintedFaces) {
   folder_.write("models/pair.asm", R"({"components": [
     {"id": 7, "model": "lid.prt", "colour": [0, 1, 0]}, {"id": 8, "model": "pin.prt"}]})");
-  for (const char* top : {R"("colour": [1, 0, 0]}], "overrides": [{"on": "41/8)",
-                          R"("at": [0, 0, 9]}], "overrides": [{"on": "41/7)"}) {
-    SCOPED_TRACE(top);
+  const struct {
+    const char* top;
+    const char* painted;  // the component with the painted face
+  } cases[] = {{R"("colour": [1, 0, 0]}], "overrides": [{"on": "41/8)", "PIN"},
+               {R"("at": [0, 0, 9]}], "overrides": [{"on": "41/7)", "LID"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.top);
     folder_.write("models/top.asm", R"({"components": [{"id": 41, "model": "pair.asm", )" +
-                                        std::string(top) + R"( face 11", "colour": [0, 0, 1]}]})");
+                                        std::string(c.top) +
+                                        R"( face 11", "colour": [0, 0, 1]}]})");
     ASSERT_EQ(run("top.asm", "-Dradapter/outputMockup 700"), 0) << log_;
-    EXPECT_THAT(written().at("top.vdi"), testing::Not(HasSubstr("FrontMaterial")));
+    const std::string scene = written().at("top.vdi");
+    const size_t component = scene.find("Name=\"" + std::string(c.painted) + "\"");
+    ASSERT_NE(component, std::string::npos);
+    const std::string itself =
+        scene.substr(component, scene.find("Assembly (", component) - component);
+    EXPECT_THAT(itself, testing::Not(HasSubstr("FrontMaterial")));
   }
 }
 

@@ -17,11 +17,13 @@ class Looks : public ConvertTest {
  protected:
   Looks() : writers_(dvfWriters) {
     dvfWriters.olV4 = dvfWriters.olV6 = dvfWriters.olV7 = dvfWriters.olV7a = noteFaces;
-    dvfWriters.olV7b = dvfWriters.olV8 = dvfWriters.bgf = dvfWriters.gbf = noteFaces;
+    dvfWriters.olV7b = dvfWriters.olV8 = noteFaces;
     dvfWriters.edV1 = dvfWriters.edV2 = dvfWriters.edV2a = noteOlder;
     dvfWriters.edV3a = dvfWriters.edV3b = dvfWriters.edV3d = noteNewer;
-    dvfWriters.vdiV4 = [](dvfFile* file) { return note(file, "scene", {.hasComponents = true}); };
-    dvfWriters.ps = [](dvfFile* file) { return note(file, "listing", {}); };
+    for (dvfFormatWriter& writer : dvfWriters.others) {
+      writer.shape = noteFaces;
+      writer.structure = writer.format == DVF_FORMAT_SCENE ? noteScene : noteListing;
+    }
   }
   ~Looks() override { dvfWriters = writers_; }
 
@@ -51,6 +53,8 @@ class Looks : public ConvertTest {
   static inline std::map<const dvfAssembly*, std::map<std::string, Face>> shapes;  // by position
 
   static int noteOlder(dvfFile* file) { return note(file, "older", {.hasComponents = true}); }
+  static int noteScene(dvfFile* file) { return note(file, "scene", {.hasComponents = true}); }
+  static int noteListing(dvfFile* file) { return note(file, "listing", {}); }
   static int noteNewer(dvfFile* file) { return note(file, "newer", {true, true}); }
 
   static int noteFaces(dvfFile*, dvfAssembly* node) {

@@ -724,7 +724,7 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
 
 TEST_F(States, ShapesOfPartsLackComponentsOfQuilts) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
-    "quilts": [{"id": 60, "faces": [{"id": 11, "corners": [0, 1, 2]}]}],
+    "quilts": [{"id": 60, "solids": [{"id": 61, "box": [3, 3, 3]}]}],
     "representations": [{"id": 3, "name": "LIGHT", "changes": {"quilts": []}}]})");
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
     "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");

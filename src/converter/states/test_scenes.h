@@ -130,7 +130,7 @@ class FromRecords {
     }
     for (const dvfAssembly* child = content->firstChild; child; child = child->nextSibling) {
       std::vector<int> below = path;
-      below.push_back(atoi(child->id));
+      below.push_back(child->id ? atoi(child->id) : 0);
       dvfStateNode* next =
           entry ? dvfStateFindChildById(const_cast<dvfStateNode*>(entry), below.back(), false)
                 : nullptr;

@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include <bit>
+#include <fstream>
+#include <iterator>
 
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/edge_list.h"
@@ -60,7 +62,8 @@ class Hpgl : public testing::Test {
     while (drawing->next) drawing = drawing->next;
     EXPECT_EQ(drawing->kind, DVF_VIEWABLE_DRAWING);
     const std::string path = dvfFileOutputPath(file_.get(), drawing->fileName, nullptr);
-    return file_.read(dvfFileWrittenOutput(file_.get(), path).substr(file_.folder.size() + 1));
+    std::ifstream written(dvfFileWrittenOutput(file_.get(), path), std::ios::binary);
+    return {std::istreambuf_iterator<char>(written), {}};
   }
 
   dvfTestFile file_;

@@ -1,11 +1,13 @@
 #include "structure/dvf/journal/model_name.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/journal/disk.h"
 
 namespace journal {
 
@@ -26,7 +28,10 @@ bool isSameModel(const std::string& a, const std::string& b) {
 }
 
 bool isDrawing(const std::string& root) {
-  return hasEnding(dpgLowered(modelOf(root)), {".drw", ".lay", ".dgm", ".frm"});
+  constexpr const char* kEndings[] = {".drw", ".lay", ".dgm", ".frm"};
+  const std::string name = dpgLowered(modelOf(root));
+  return std::any_of(std::begin(kEndings), std::end(kEndings),
+                     [&name](const char* ending) { return name.ends_with(ending); });
 }
 
 }  // namespace journal
