@@ -1,6 +1,6 @@
 // A divided product (outputLink) consists of many files that refer to one another. These tests
-// follow the references as viewers do: they must lead to the same parts at the same places as in the
-// undivided product, and to the materials of scenes.
+// follow the references as viewers do: they must lead to the same parts at the same places as in
+// the undivided product, and to the materials of scenes.
 
 #include <fstream>
 #include <map>
@@ -294,8 +294,8 @@ class Viewer {
 // ---- The tests
 
 struct Links : HostRun {
-  // Returns the file in a folder, or below it, whose full name ends with `name`. It can also be in a
-  // package, which is unpacked.
+  // Returns the file in a folder, or below it, whose full name ends with `name`. It can also be in
+  // a package, which is unpacked.
   static fs::path fileBelow(const std::string& folder, const std::string& name) {
     for (const auto& entry : fs::recursive_directory_iterator(folder)) {
       if (entry.path().filename() == "rig.ksz") {

@@ -114,9 +114,9 @@ class Outputs {
     return file->repositoryOutput ? folder + dpgEmptyIfNull(file->outputSubDirectory) + "/"
                                   : folder;
   }
-  // Returns a name of the output folder for moving files into it. Where others may write, they could
-  // put a link to another folder in its place. Only this process knows the name, so the host and
-  // messages get outputFolder().
+  // Returns a name of the output folder for moving files into it. Where others may write, they
+  // could put a link to another folder in its place. Only this process knows the name, so the host
+  // and messages get outputFolder().
   std::string heldFolder() const { return dvfFileFolderHold(job_->file, outputFolder()); }
   // Returns the name under which the output file `name` must be written now. Beside a viewable
   // product, that is a temporary name until the job has succeeded: a component that the host hasn't

@@ -358,10 +358,10 @@ class Generator {
 
   // Decides which component stands for a model that several components use: one that asks for
   // changes or, if there is none, one that gives the model a name (its destination). All others
-  // become duplicates. Changes and name concern the model, and so all its places. If the description
-  // leaves out all components that it lists for the model, nothing is made of them, and the model
-  // stays as it is, because the assembly may use it in other places. Returns false after it has
-  // reported that two components ask for different things.
+  // become duplicates. Changes and name concern the model, and so all its places. If the
+  // description leaves out all components that it lists for the model, nothing is made of them, and
+  // the model stays as it is, because the assembly may use it in other places. Returns false after
+  // it has reported that two components ask for different things.
   static bool chooseHead(dtarnVariant* variant) {
     std::vector<dtarnVariantUse*>& uses = variant->uses;
     std::reverse(uses.begin(), uses.end());  // the last use takes precedence

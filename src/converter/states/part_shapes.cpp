@@ -261,8 +261,8 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
   dvfAltRep* shape = dvfAssemblyFindAltRep(node, std::to_string(simprep->id).c_str(), file.c_str());
   dvfAltRepSetName(shape, dtarnNarrow(name).c_str());
   dvfAltRepSetBox(shape, scope.node->boundingBox);
-  // A shape can be drawn, too. The part lists these drawings, so that viewers find their files and the
-  // next conversion replaces them.
+  // A shape can be drawn, too. The part lists these drawings, so that viewers find their files and
+  // the next conversion replaces them.
   while (dvfViewable* drawing = dvfAssemblyDetailsGet(scope.node).viewables) {
     dvfViewableSetName(drawing, dtarnNarrow(name).c_str());
     dvfAssemblyAddViewable(node, drawing);

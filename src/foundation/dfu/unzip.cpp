@@ -29,7 +29,8 @@ constexpr int64_t kMostExpansion = 1032;  // with deflate, two bits can stand fo
 
 // Returns the name of an archive's entry relative to the target folder, with single slashes.
 // Returns "" for names that must not be unpacked: absolute names, drive letters, names with "..",
-// and the hidden files that jobs leave for later jobs (dfuIsLeftByJob). Backslashes count as slashes.
+// and the hidden files that jobs leave for later jobs (dfuIsLeftByJob). Backslashes count as
+// slashes.
 std::string nameBelow(std::string name) {
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/')) return "";

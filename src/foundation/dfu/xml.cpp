@@ -62,8 +62,8 @@ int32_t currentNameId(const dfuFile* file) {
 }
 
 // Decodes the reference "&#NUMBER;" or "&#xNUMBER;" at the start of `text`, which ends at
-// `textEnd`. Returns its character, or "" for an invalid number; `length` receives the length of the
-// reference.
+// `textEnd`. Returns its character, or "" for an invalid number; `length` receives the length of
+// the reference.
 std::string numberedCharacter(const char* text, const char* textEnd, size_t* length) {
   const int base = text[2] == 'x' ? 16 : 10;
   const char* const first = text + (base == 16 ? 3 : 2);

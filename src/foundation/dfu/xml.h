@@ -4,11 +4,12 @@
 //   dfuFile* file = dfuXmlFileOpen(path, nullptr, 0, names);
 //   while ((type = dfuXmlTokenRead(file)) > 0) ...   // file->token.id, file->token.text
 //
-// Elements and attributes that aren't in the table have the id 0. An empty element gives two tokens,
-// its start and its end.
+// Elements and attributes that aren't in the table have the id 0. An empty element gives two
+// tokens, its start and its end.
 //
-// The tokens' texts are in UTF-8, and references such as &amp; are replaced by their characters. A file may declare the encoding ISO-8859-1 or windows-1252 and is
-// then converted; any other file is taken for UTF-8.
+// The tokens' texts are in UTF-8, and references such as &amp; are replaced by their characters. A
+// file may declare the encoding ISO-8859-1 or windows-1252 and is then converted; any other file is
+// taken for UTF-8.
 #pragma once
 
 #include "foundation/dfu/file.h"

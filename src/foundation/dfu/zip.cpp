@@ -272,8 +272,8 @@ void* dfuUnzOpen(const char* name) {
 
 int dfuZipOpenNewFile(void* archive, const char* entryName, bool large, int64_t modified) {
   // Some programs, such as unzip, ignore the mark for UTF-8 names unless the archive comes from a
-  // system whose names are Unicode. Here that is Windows (10) and version 2.0 of the format (20). An
-  // archive of Unix would need permissions for each file.
+  // system whose names are Unicode. Here that is Windows (10) and version 2.0 of the format (20).
+  // An archive of Unix would need permissions for each file.
   constexpr unsigned long kMadeBy = 10 << 8 | 20;
   constexpr time_t kFirst = 315619200;  // 1980-01-02: archives have no earlier times than 1980
   const time_t time = std::max<time_t>(modified, kFirst);

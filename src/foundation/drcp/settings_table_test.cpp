@@ -74,8 +74,8 @@ std::string valuesOf(const drcpSetting& setting) {
   }
 }
 
-// Returns the default of a setting as the page shows it. The installed recipe goes before the table.
-// A setting such as "attrFlag/*" stands for several, and the recipe may set some of them.
+// Returns the default of a setting as the page shows it. The installed recipe goes before the
+// table. A setting such as "attrFlag/*" stands for several, and the recipe may set some of them.
 std::string defaultOf(const drcpSetting& setting, dregNode* installed) {
   const std::string name = setting.name;
   if (!name.ends_with("/*")) return drcpNodeText(installed, setting.name, setting.byDefault);

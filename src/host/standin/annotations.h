@@ -110,8 +110,8 @@ const Annotation* annotationOf(const ZemModelitem* item);
 // -1 when `plane` is null.
 ZemAnnotationPlane itemOf(Model* model, const AnnotationPlane* plane);
 
-// Returns the type (ZEM_ITEM_...) of the item that `reference` names. Model files call planes, axes,
-// points and other datums alike, but the plug-in gets a type for each of these kinds.
+// Returns the type (ZEM_ITEM_...) of the item that `reference` names. Model files call planes,
+// axes, points and other datums alike, but the plug-in gets a type for each of these kinds.
 int itemTypeOf(const Model& model, const Reference& reference);
 // Returns the item that `reference` names, or no value when the component that holds the item isn't
 // loaded.

@@ -181,8 +181,8 @@ const Component* savedComponentAt(const Model& model, const Path& path);
 // Returns the model of the component that the path leads to, or null when it isn't loaded. An empty
 // path leads to `model` itself.
 Model* modelAt(Model* model, const Path& path);
-// Like modelAt, but reads the files of models that aren't loaded. Returns null when there is no such
-// component, or no sound file for it.
+// Like modelAt, but reads the files of models that aren't loaded. Returns null when there is no
+// such component, or no sound file for it.
 const Model* savedModelAt(const Model& model, const Path& path);
 
 // Returns the simplified representation with this name, a saved choice of what is shown, from the

@@ -50,8 +50,8 @@ void turnEdge(dglLoopInfo* info, size_t i) {
   std::swap(info->starts[i], info->ends[i]);
 }
 
-// Chooses which edges of a loop to reverse, so that the sum of the gaps between the edges becomes as
-// small as possible. Where that makes no difference, an edge keeps its direction: a loop of two
+// Chooses which edges of a loop to reverse, so that the sum of the gaps between the edges becomes
+// as small as possible. Where that makes no difference, an edge keeps its direction: a loop of two
 // edges could always run either way.
 //
 // `gap(i, turned, next, nextTurned)` returns the squared gap from edge `i` to edge `next`, if they

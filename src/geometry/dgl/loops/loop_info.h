@@ -31,8 +31,8 @@ struct dglLoopPlane {
   double origin[2];  // the surface's parameters at the place (0, 0)
   double unit[2];    // length of 1 in the surface's parameters
   bool closed[2];
-  // Poles, where a line of the parameter plane is one point in space: the values of v at which all u
-  // lead to the same point, then the values of u at which all v do.
+  // Poles, where a line of the parameter plane is one point in space: the values of v at which all
+  // u lead to the same point, then the values of u at which all v do.
   std::vector<double> poles[2];
   const dglSettings& limits;  // of the job
 
@@ -94,9 +94,9 @@ void dglLoopInfoShift(dglLoopInfo* info, int direction, double periods);
 // DGL_LOOP_...), or to 0 when there is none.
 bool dglLoopInfoFindPartnerType(const dglLoopInfo& info, uint8_t* type);
 
-// To be called before edges are cut at a pole, since the pieces follow each other in the direction of
-// the edge: reverses edges whose ends in space don't meet those of their neighbours. Does nothing if
-// any edge has a curve in the parameter plane, since directions can be relied on then.
+// To be called before edges are cut at a pole, since the pieces follow each other in the direction
+// of the edge: reverses edges whose ends in space don't meet those of their neighbours. Does
+// nothing if any edge has a curve in the parameter plane, since directions can be relied on then.
 void dglLoopOrientInSpace(dglLoop* loop, double tolerance);
 // First step of dglLoopInfoCreate: reverses edges that run against the loop, as may happen when
 // their curves were projected one by one.

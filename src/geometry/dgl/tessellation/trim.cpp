@@ -193,8 +193,8 @@ void sortLoops(dglTrimContext* context) {
   }
 }
 
-// The corners of a loop of the face. There are one or two when all of its edges have become the same
-// straight line.
+// The corners of a loop of the face. There are one or two when all of its edges have become the
+// same straight line.
 struct Outline {
   dglLoop* loop;
   std::vector<dglTrimSample> corners;

@@ -154,9 +154,9 @@ std::vector<Parameters> parametersAlong(const ExactFace& face, const Side& side,
   std::vector<Parameters> places;
   const size_t last = points.size() - 1;
   for (size_t i = 0; i <= last; i++) {
-    // The points divide an edge into equal parts. The side of the face lies on this edge, and nearly
-    // always the same shares of it lead to the points. Only when that isn't so, the share is searched
-    // for.
+    // The points divide an edge into equal parts. The side of the face lies on this edge, and
+    // nearly always the same shares of it lead to the points. Only when that isn't so, the share is
+    // searched for.
     const Point& point = points[i];
     double share = double(side.runsAlong ? i : last - i) / last;
     if (distance(pointAlong(side.curve, share), point) > kRounding * (1 + length(point))) {

@@ -53,8 +53,8 @@ std::vector<TexturedEdge> texturedEdges(float distance, const dotCoord* from, co
 }
 
 // Returns the texture coordinates at the other end of the edges that have the texture coordinates
-// `uv` at their start, or null if there are none. Where the texture has a seam there can be several,
-// and those nearest to `expected` are returned.
+// `uv` at their start, or null if there are none. Where the texture has a seam there can be
+// several, and those nearest to `expected` are returned.
 const float* followEdges(const std::vector<TexturedEdge>& edges, const float uv[2],
                          const float expected[2]) {
   const float* nearest = nullptr;

@@ -140,7 +140,7 @@ class Names {
       dvfMarkupRenamePaths(markup, [&](const char* path) {
         Nodes nodes;
         if (*path == '/' && follow(owner, path + 1, '/', &nodes)) annotation.nodes[path] = nodes;
-        return path;
+        return path;  // renamed by rewrite(), when the components have their new ids
       });
       if (!annotation.nodes.empty()) annotations_.push_back(std::move(annotation));
       return false;

@@ -181,8 +181,8 @@ TEST(dvfNaming, TexturesGetAFormatThatIsSupported) {
   EXPECT_EQ(take(dvfFileNameTexture(job.file, "x/y.bmp")), "y.png");
 }
 
-// A scene alone needs the formats of its viewers. If the viewer's structure file is written, too, both
-// share their pictures.
+// A scene alone needs the formats of its viewers. If the viewer's structure file is written, too,
+// both share their pictures.
 TEST(dvfNaming, ScenesGetPicturesThatTheirViewersKnow) {
   const struct {
     const char* settings;

@@ -46,25 +46,29 @@ bool isLinkedToOthers(const dvfFile* file) {
          (dvfFileHasSeparateModels(file) || dvfDriver.levelGet() != 1);
 }
 
-// Returns the attribute whose values become the ids of components at the end of the job, or null.
+// Returns the attribute whose values the recipe wants as ids of components, or null.
 const char* idAttributeOf(const dvfFile* file) {
   const char* name = drcpFileGetString(file->recipe->adapter, "compIdParam", nullptr);
-  return name && *name && !isLinkedToOthers(file) ? name : nullptr;
+  return name && *name ? name : nullptr;
 }
 
 bool waitsForIds(const dvfFile* file, const dvfShape* shape) {
-  return idAttributeOf(file) && dvfShapeVisitAnnotations(shape, dvfMarkupRefersToComponent);
+  return idAttributeOf(file) && !isLinkedToOthers(file) &&
+         dvfShapeVisitAnnotations(shape, dvfMarkupRefersToComponent);
 }
 
 void giveIds(dvfFile* file) {
   const char* attribute = idAttributeOf(file);
-  const char* wanted = drcpFileGetString(file->recipe->adapter, "compIdParam", nullptr);
-  if (!attribute && wanted && *wanted && dvfDriver.levelGet() == 1) {
-    dpgWarning(
-        1, "compIdParam has no effect: components of linked files (outputLink) keep their ids\n");
+  if (!attribute) return;
+  if (isLinkedToOthers(file)) {
+    if (dvfDriver.levelGet() == 1) {
+      dpgWarning(
+          1, "compIdParam has no effect: components of linked files (outputLink) keep their ids\n");
+    }
+    return;
   }
-  if (attribute && !dvfFileUniquifyIds(file->rootDefinition, attribute,
-                                       dvfGetSwitch(file->recipe, "updateAuthorStateIds"))) {
+  const bool inStates = dvfGetSwitch(file->recipe, "updateAuthorStateIds");
+  if (!dvfFileUniquifyIds(file->rootDefinition, attribute, inStates)) {
     dpgWarning(1,
                "States name components by ids that compIdParam has replaced, so they don't "
                "reach them: set updateAuthorStateIds to 1\n");

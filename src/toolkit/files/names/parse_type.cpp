@@ -57,8 +57,8 @@ bool hasRestrictedName(const pfa* file) {
          name_has_invalid_char_cur(name);
 }
 
-// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. But if the record has got the name of
-// a file in that folder, leaves it as it is. `type` is the object type that the file will have.
+// Turns the folder C:\parts\bolt\ into the file C:\parts\bolt. But if the record has got the name
+// of a file in that folder, leaves it as it is. `type` is the object type that the file will have.
 // Fails if it is that of a model and the name has more than 31 characters. Returns a pfaStatus.
 int32_t dirToFileName(pfa* file, int32_t type) {
   constexpr size_t kLongestModelName = 31;

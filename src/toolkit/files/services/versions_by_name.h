@@ -60,7 +60,7 @@ int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permissi
 // name and extension are tried in upper and lower case, and the file record gets the name that was
 // found. Returns whether there is such a file.
 bool find_file_case_variant(pfa* file);
-// Gets a whole name under which an existing file can be opened. On the local disk, which finds names
-// in any case, that may be the name as it was given. So it is if there is no file; the result is then
-// false. `found` may be the same buffer as `name`.
+// Gets a whole name under which an existing file can be opened. On the local disk, which finds
+// names in any case, that may be the name as it was given. So it is if there is no file; the result
+// is then false. `found` may be the same buffer as `name`.
 bool find_existing_file_name(const char16_t* name, char16_t* found);
