@@ -490,7 +490,8 @@ ddplFile* ddplFileRead(const char* name) {
   if (!xml) return nullptr;
   dfuXmlTokenRead(xml.get());
   if (xml->token.type != DFU_XML_START || xml->token.id != REQUEST) {
-    dfuXmlError(xml.get(), DFU_XML_START, REQUEST);
+    const bool isReported = xml->token.type == DFU_XML_ERROR;
+    if (!isReported) dfuXmlError(xml.get(), DFU_XML_START, REQUEST);
     return nullptr;
   }
   auto* file = static_cast<ddplFile*>(dpgCalloc(1, sizeof(ddplFile)));

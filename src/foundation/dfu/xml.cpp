@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstring>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "foundation/dfu/token_private.h"
@@ -168,6 +169,50 @@ int32_t skipComment(dfuFile* file) {
   }
 }
 
+// Skips an instruction whose "<?" has already been read. Returns 0, or an error code below 0 when
+// the input ends before the instruction.
+int32_t skipInstruction(dfuFile* file) {
+  int previous = 0;
+  for (;;) {
+    const int character = dfuTokenNextChar(file);
+    if (character < 0) return fail(file, 2022, "Unexpected end of a declaration");
+    if (character == '>' && previous == '?') return 0;
+    previous = character;
+  }
+}
+
+// Skips a document type whose "<!DOCTYPE" has already been read. It may contain declarations,
+// comments and instructions, such as in <!DOCTYPE order [<!ENTITY maker "a > b">]>. Returns 0, or
+// an error code below 0 when the input ends before the document type.
+int32_t skipDocumentType(dfuFile* file) {
+  int quote = 0;  // the one that ends the current text in quotes
+  for (int depth = 1; depth > 0;) {
+    int character = dfuTokenNextChar(file);
+    if (character < 0) return fail(file, 2022, "Unexpected end of a declaration");
+    if (quote) {
+      if (character == quote) quote = 0;
+    } else if (character == '"' || character == '\'') {
+      quote = character;
+    } else if (character == '>') {
+      depth--;
+    } else if (character == '<') {
+      int32_t error = 0;
+      character = dfuTokenNextChar(file);
+      if (character == '!') character = dfuTokenNextChar(file);
+      if (character == '?') {
+        error = skipInstruction(file);
+      } else if (character == '-') {
+        dfuTokenNextChar(file);  // the second dash
+        error = skipComment(file);
+      } else {
+        depth++;
+      }
+      if (error) return error;
+    }
+  }
+  return 0;
+}
+
 // Reads the file in the encoding that it declares at its beginning. `declaration` is the text
 // between '<' and '>', such as: ?xml version="1.0" encoding="ISO-8859-1"?
 void useEncoding(dfuFile* file, const std::string& declaration) {
@@ -222,6 +267,7 @@ int32_t readDeclaration(dfuFile* file, int mark) {
   for (; character >= 0 && !isEnd(); character = dfuTokenNextChar(file)) {
     declaration += static_cast<char>(character);
     if (declaration == "![CDATA[") return readCharacterData(file);
+    if (declaration == "!DOCTYPE") return skipDocumentType(file);
   }
   if (character < 0) return fail(file, 2022, "Unexpected end of a declaration");
   useEncoding(file, declaration);
@@ -307,6 +353,11 @@ bool isQuotedCharacter(dfuFile* file) {
   return dfuFileSeek(file, position, SEEK_SET) == 0 && isClosed && character == '<';
 }
 
+// Returns whether the text begins with the byte-order mark of UTF-16, which no UTF-8 text has.
+bool beginsAsUtf16(std::string_view text) {
+  return text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF");
+}
+
 int32_t endInput(const dfuFile* file) {
   return dfuFileReadFailed(file) ? fail(file, 2029, "Read error") : DFU_XML_END_OF_INPUT;
 }
@@ -332,6 +383,9 @@ int32_t readContent(dfuFile* file) {
       isTag = !isQuoted;
     }
     if (!isTag && !append(file, character)) break;
+  }
+  if (beginsAsUtf16(file->token.text)) {
+    return fail(file, 2035, "Text in UTF-16, where only UTF-8 and Latin-1 can be read,");
   }
   const bool isText = finishText(file);
   if (!isTag) return isText ? fail(file, 2029, "Unexpected end of a text") : endInput(file);

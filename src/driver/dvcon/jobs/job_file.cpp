@@ -368,7 +368,8 @@ int dvconjobDoJob(const char* jobFile) {
     return DVCON_JOB_REFUSED;
   }
   if (!xml.isStart(DVCON_WORD_PUBLISH)) {
-    dfuXmlError(xml.get(), DFU_XML_START, DVCON_WORD_PUBLISH);
+    const bool isReported = xml.type() == DFU_XML_ERROR;
+    if (!isReported) dfuXmlError(xml.get(), DFU_XML_START, DVCON_WORD_PUBLISH);
     return 0;
   }
   dvconRunState.job.withPasswords.insert(jobFile);
