@@ -108,8 +108,14 @@ TEST_F(Contents, APackageShowsItsPartsAndLongOnesTheirWholeLength) {
     EXPECT_EQ(convert("rail.prt", std::string("-Dradapter/outputKsz 1 -r") + recipe), 0) << errors_;
     EXPECT_THAT(output_, HasSubstr("12  12345 x 30.25 x 1000  rail."));
   }
-  EXPECT_EQ(convert("rail.prt", "-Dradapter/outputKsz 1 -Dradapter/outputAssembly 0"), 0);
-  EXPECT_THAT(output_, HasSubstr("out/rail.")) << errors_;
+  for (const auto& [settings, files] :
+       {std::pair("outputAssembly 0", "1 file"),
+        {"outputQAVConnect 1 -Dradapter/outputKStel 0", "2 files"}}) {
+    SCOPED_TRACE(settings);
+    EXPECT_EQ(convert("rail.prt", std::string("-Dradapter/outputKsz 1 -Dradapter/") + settings), 0);
+    EXPECT_THAT(output_, HasSubstr(std::string("out/rail.ksz, 1 kB in ") + files));
+    EXPECT_THAT(errors_, Not(HasSubstr("rail.ksz")));
+  }
 }
 
 TEST_F(Contents, AShapeFileByItselfIsListedOrTellsItsFault) {
@@ -176,6 +182,23 @@ TEST_F(Contents, LinkedFilesAreFollowedOrMissed) {
   }
 }
 
+// Each scene names its shapes without their folder.
+TEST_F(Contents, ScenesInSortedFoldersHaveTheirOwnShapes) {
+  folder_.write("models/a/block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  folder_.write("models/b/knob.prt", R"({"solids": [{"id": 10, "cone": [9, 0, 9]}]})");
+  folder_.write("frame.asm", R"({"components": [{"id": 41, "model": "block.prt", "loaded": false},
+      {"id": 42, "model": "knob.prt", "loaded": false}]})");
+  const std::string options =
+      "-Dradapter/outputKStel 0 -Dradapter/outputMockup 700 "
+      "-Dradapter/outputLink 1 -Dradapter/outPathAddMockup 1 -Dradapter/srcPath/0 " +
+      folder_.path + "models/...";
+  EXPECT_EQ(convert("frame.asm", options), 0) << errors_;
+  const std::string triangles = output_.substr(output_.find("2 parts in 2 places"));
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/outPathAddSource 1 " + options), 0) << errors_;
+  EXPECT_THAT(output_, AllOf(HasSubstr("  ../a/geometry/block.bgf"),
+                             HasSubstr(triangles.substr(0, triangles.find(" triangles")))));
+}
+
 // The bodies of one shape can be at different places.
 TEST_F(Contents, AMergedShapeHasTheSizeOfTheWhole) {
   folder_.write("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
@@ -192,10 +215,13 @@ TEST_F(Contents, AMergedShapeHasTheSizeOfTheWhole) {
 
 TEST_F(Contents, NamesAreReadableWhateverTheFilesHold) {
   folder_.write("träger.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
-  for (const char* options : {"", "-roldest.rcp", "-rscenes.rcp"}) {
-    SCOPED_TRACE(options);
-    EXPECT_EQ(convert("träger.prt", options), 0) << errors_;
-    EXPECT_THAT(output_, HasSubstr("\nträger.prt "));
+  folder_.write("größe.asm", R"({"components": [{"id": 41, "model": "träger.prt"}]})");
+  for (const char* recipe : {"", "-roldest.rcp", "-rscenes.rcp"}) {
+    for (const char* names : {"", " -Dradapter/encodeFileNames 0 -Dradapter/outputLink 1"}) {
+      SCOPED_TRACE(std::string(recipe) + names);
+      EXPECT_EQ(convert("größe.asm", std::string(recipe) + names), 0) << errors_;
+      EXPECT_THAT(output_, AllOf(HasSubstr("\nträger.prt "), HasSubstr("place, 12 triangles")));
+    }
   }
 }
 

@@ -104,29 +104,42 @@ bool isStructure(const fs::path& file) {
          std::end(kStructures);
 }
 
-// Returns a map from names to files. Each file can be found under its name and, because scenes
-// (.vdi) refer to shapes in this way, without its extension and also without its folder.
-std::map<std::string, std::string> indexFiles(const std::set<std::string>& files) {
-  std::map<std::string, std::string> index;
-  for (const std::string& file : files) {
-    index.emplace(file, file);
-    if (!isStructure(file)) index.emplace(fs::path(file).replace_extension(), file);
+// Calls `use(structure, file)` for all files that belong to a product's structure files but aren't
+// named in them. Both names are relative to `folder`.
+template <class Use>
+void forListedFiles(const Product& product, const fs::path& folder, Use use) {
+  for (const fs::path structure : product.files) {
+    for (const std::string& file : readFileList(folder / structure)) {
+      use(structure, (structure.parent_path() / file).lexically_normal());
+    }
   }
-  for (const std::string& file : files) {
-    if (!isStructure(file)) index.emplace(fs::path(file).stem(), file);
-  }
-  return index;
 }
 
 // Returns all files of a product: its structure files, and the files that were written with them.
 std::set<std::string> filesOf(const Product& product, const fs::path& folder) {
   std::set<std::string> files(product.files.begin(), product.files.end());
-  for (const std::string& structure : product.files) {
-    for (const std::string& file : readFileList(folder / structure)) {
-      files.insert((fs::path(structure).parent_path() / file).lexically_normal());
-    }
-  }
+  forListedFiles(product, folder,
+                 [&](const fs::path&, const fs::path& file) { files.insert(file); });
   return files;
+}
+
+// Returns a map from names to files. Each file can be found under its name and, because scenes
+// (.vdi) refer to shapes in this way, without its extension and also as if it were in the folder of
+// its scene.
+std::map<std::string, std::string> indexFiles(const std::set<std::string>& files,
+                                              const Product& product, const fs::path& folder) {
+  std::map<std::string, std::string> index;
+  for (const std::string& file : files) {
+    index.emplace(file, file);
+    if (!isStructure(file)) index.emplace(fs::path(file).replace_extension(), file);
+  }
+  forListedFiles(product, folder, [&](const fs::path& scene, const fs::path& file) {
+    if (!isStructure(file)) index.emplace(scene.parent_path() / file.stem(), file);
+  });
+  for (const std::string& file : files) {
+    if (!isStructure(file)) index.emplace(fs::path(file).stem(), file);
+  }
+  return index;
 }
 
 // What this tool prints for one product: a table of its parts and drawings, and the totals.
@@ -145,13 +158,17 @@ class Listing {
         files_.insert(entry.path().filename());
       }
     }
-    fileIndex_ = indexFiles(files_);
+    fileIndex_ = indexFiles(files_, product_, folder_);
     for (const Component& component : product_.components) {
       for (const std::string& drawing : component.drawings) addDrawing(component, drawing);
       if (!component.shape.empty()) addPart(component);
     }
     std::sort(rows_.begin() + 1, rows_.end());
   }
+
+  // Describes a package without a structure file, which contains only shapes or listings.
+  Listing(const fs::path& package, std::set<std::string> files)
+      : name_(package), files_(std::move(files)) {}
 
   std::set<fs::path> files() const {
     if (isPackage()) return {name_};
@@ -164,6 +181,11 @@ class Listing {
 
   // Prints the table and the totals. `ending` is appended to the line with the totals.
   void print(const std::string& ending) const {
+    if (structure_.empty()) {
+      printf("%s, %s in %s%s\n", name_.c_str(), kilobytes(sizeOnDisk(name_)).c_str(),
+             counted(files_.size(), "file").c_str(), ending.c_str());
+      return;
+    }
     printf("%s\n", name_.c_str());
     if (rows_.size() > 1) printTable(rows_);
     if (!isComplete()) {
@@ -249,7 +271,11 @@ Listing listPackage(const fs::path& name) {
     const fs::path structure = fs::path(folder.path()) / (name.stem().string() + ending);
     if (fs::exists(structure)) return {name, structure};
   }
-  throw std::runtime_error(name.string() + " has no structure file");
+  std::set<std::string> files;
+  for (const auto& entry : fs::recursive_directory_iterator(folder.path())) {
+    if (entry.is_regular_file()) files.insert(entry.path());
+  }
+  return {name, std::move(files)};
 }
 
 // Reads a product from a structure file or a package. If that fails, tries it again, because a
@@ -412,15 +438,12 @@ bool listRun(char** host) {
     return isWhole;
   }
   const fs::path output = run.output;
-  const bool isPackage = output.extension() == ".ksz";
-  if (isPackage || isStructure(output)) {
+  if (output.extension() == ".ksz" || isStructure(output)) {
     const std::optional<Listing> listing = readListing(output);
-    if (listing) {
-      Others(output, begin, listing->files());
-      listing->print(ending);
-      return isWhole;
-    }
-    if (!isPackage) return false;  // a package may contain only shapes
+    if (!listing) return false;
+    Others(output, begin, listing->files());
+    listing->print(ending);
+    return isWhole;
   }
   const std::set<fs::path> files = withItsFiles(output);
   Others(output, begin, files);

@@ -367,13 +367,19 @@ class ShapeReader {
   bool isAnnotation_ = false;
 };
 
-// Converts names to UTF-8. Files for other viewers may have the character set of their system.
+// Converts a name to UTF-8. Files for other viewers may have the character set of their system.
+void makeUtf8(std::string* name) {
+  std::string converted;
+  if (!plat::IsUtf8(*name) && plat::FromCodePage("CP1252", *name, &converted)) *name = converted;
+}
+
 Components inUtf8(Components components) {
   for (Component& component : components) {
-    std::string name;
-    if (!plat::IsUtf8(component.name) && plat::FromCodePage("CP1252", component.name, &name)) {
-      component.name = name;
+    for (std::string* name : {&component.name, &component.shape, &component.link, &component.path,
+                              &component.linkedPath}) {
+      makeUtf8(name);
     }
+    for (std::string& drawing : component.drawings) makeUtf8(&drawing);
   }
   return components;
 }
