@@ -155,12 +155,13 @@ bool followThumbnail(dvconChildProgram* program, int32_t patience) {
 // Writes a file into the output folder that tells the server, from which the job came, whether it
 // has to make the thumbnail itself.
 void writeLoaderOptions(const dvfFile* file, bool made) {
-  const std::string path = std::string(file->outputDirectory) + "/loaderoptions.txt";
+  const std::string folder = std::string(file->outputDirectory) + "/";
+  const std::string path = dvfFileFolderHold(file, folder) + "loaderoptions.txt";
   FILE* options = plat::FopenOwn(path.c_str(), "wb");
   const bool written =
       options && fprintf(options, "thumbnailcreate=%s\n", made ? "false" : "true") > 0;
   if ((options && fclose(options) != 0) || !written) {
-    dpgWarning(1, "Failed to write %s\n", path.c_str());
+    dpgWarning(1, "Failed to write %sloaderoptions.txt\n", folder.c_str());
   }
 }
 
