@@ -390,8 +390,14 @@ class Generator {
       }
       if (use == head) continue;
       use->isDuplicate = true;
+      if (!isUsed(use)) {
+        if (use->component->actions) {
+          dpgWarning(1, "[%s] is left out in one of its places, so no files are made for that\n",
+                     use->displayName.c_str());
+        }
+        continue;
+      }
       head->component->actions |= use->component->actions;
-      if (!isUsed(use)) continue;
       if (differ(*head, *use)) {
         dpgError(56063, 1, "Component multi-use is not supported in this version - component %s\n",
                  use->displayName.c_str());
