@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -23,11 +24,14 @@
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/find.h"
+#include "platform/plat/path.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/names/naming.h"
@@ -126,10 +130,61 @@ bool failForFolder() {
 // Adds source files to the output of the job. `write` must save them into the folder that it gets,
 // a temporary one, and return whether it has succeeded. The host can't write into the final folder
 // directly, because that may contain other files of the user.
-bool bringSources(dtarnFile* job, const std::function<bool(const std::string& folder)>& write) {
+bool bringSources(dtarnFile* job, const std::function<bool(const std::string& folder)>& write,
+                  const dvconOriginOf& originOf = nullptr) {
   if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) return failForFolder();
   const dpgTemporaryFolder written("ksa_model");
-  return written && write(written.path()) && dvconSourcesAdd(job->file, written.path());
+  return written && write(written.path()) && dvconSourcesAdd(job->file, written.path(), originOf);
+}
+
+// Tells from which folders the files came that the host saves with a model.
+class Origins {
+ public:
+  explicit Origins(ZemMdl model) {
+    add(model);
+    dtarnModelPath path;
+    if (dtarnModelPathGet(model, &path) == 0) besideModel_ = path.directory;
+  }
+
+  // Returns the folder of the file's model, or "" if it is unknown.
+  std::string of(const std::string& file) const {
+    const auto loaded = folders_.find(dpgLowered(file));
+    if (loaded != folders_.end()) return loaded->second;
+    // The host takes files of models that it hasn't loaded, and pictures, from the model's folder.
+    const bool isBeside =
+        !besideModel_.empty() && !plat::ExistingVersion(besideModel_ + file).empty();
+    return isBeside ? besideModel_ : "";
+  }
+
+ private:
+  void add(ZemMdl model) {
+    if (!visited_.insert(model).second) return;
+    // A variant from a family table is in the file of its generic model.
+    ZemMdl generic = nullptr;
+    if (ZemFaminstanceGenericGet(model, 0, &generic) == 0 && generic) add(generic);
+    dtarnModelPath path;
+    if (dtarnModelPathGet(model, &path) != 0) return;
+    folders_[dpgLowered(path.name + "." + path.extension)] = path.directory;
+    int type = 0;
+    if (ZemMdlTypeGet(model, &type) != 0 || type != ZEM_MDL_ASSEMBLY) return;
+    for (const ZemFeature& component : dtarnComponentsOf(model, false)) {
+      ZemMdl loaded = nullptr;
+      if (ZemAsmcompMdlGet(&component, &loaded) == 0 && loaded) add(loaded);
+    }
+  }
+
+  std::unordered_set<ZemMdl> visited_;
+  std::unordered_map<std::string, std::string> folders_;  // of loaded models, by their files' names
+  std::string besideModel_;
+};
+
+// Adds the files of a model, and of all models that it refers to, to the output of the job.
+bool bringModel(dtarnFile* job, ZemMdl model) {
+  const Origins origins(model);
+  return bringSources(
+      job,
+      [model](const std::string& folder) { return dtarnModelSave(model, folder.c_str()) == 0; },
+      [&origins](const std::string& file) { return origins.of(file); });
 }
 
 // ---- Models that the recipe's search paths lead to
@@ -145,13 +200,15 @@ bool savesComponents(const dtarnFile* job) {
 
 // With a model, the host saves those of its components. If it hasn't loaded them, it takes their
 // files from the folder of the assembly. But the conversion also finds components in the recipe's
-// search paths. This class adds their files to the job's output.
+// search paths. This class saves their files, too: `write` must save the model that it gets, with
+// all models that it refers to, and return whether it has succeeded.
 class FoundModels {
  public:
-  explicit FoundModels(dtarnFile* job) : job_(job) {}
+  FoundModels(dtarnFile* job, std::function<bool(ZemMdl found)> write)
+      : job_(job), write_(std::move(write)) {}
 
-  // Returns false after it has reported that a model can't be saved.
-  bool save() {
+  // Saves the models that are found for the job's own model.
+  bool saveForJob() {
     const dtarnModel& top = *job_->model;
     dtarnHostArray<ZemMdl> shown;
     if (!dtarnFileTypeIsDrawing(top.fileType)) {
@@ -159,12 +216,13 @@ class FoundModels {
     } else if (ZemDrawingSolidsCollect(top.model, &shown.data) == 0 && shown.measure()) {
       for (int i = 0; i < shown.count; i++) search(shown.data[i], false);
     }
-    while (!found_.empty()) {
-      const Found next = std::move(found_.back());
-      found_.pop_back();
-      if (!save(next)) return false;
-    }
-    return true;
+    return save();
+  }
+
+  // Saves the models that are found for a model in the host's memory.
+  bool saveFor(ZemMdl model) {
+    search(model, false);
+    return save();
   }
 
  private:
@@ -172,6 +230,16 @@ class FoundModels {
     std::unique_ptr<dtarnModel> model;
     bool isSaved;  // it lies beside its assembly, so the host has saved it with that
   };
+
+  // Returns false after it has reported that a model can't be saved.
+  bool save() {
+    while (!found_.empty()) {
+      const Found next = std::move(found_.back());
+      found_.pop_back();
+      if (!save(next)) return false;
+    }
+    return true;
+  }
 
   // Looks for components that aren't loaded, in a model that is in the host's memory and in all
   // loaded models below it. `isBare` tells that it is an assembly without its components.
@@ -207,15 +275,14 @@ class FoundModels {
                model.fileName.c_str());
       return false;
     }
-    const bool isSaved = found.isSaved || bringSources(job_, [loaded](const std::string& folder) {
-                           return dtarnModelSave(loaded, folder.c_str()) == 0;
-                         });
+    const bool isSaved = found.isSaved || write_(loaded);
     search(loaded, isLoaded && dtarnFileTypeIsAssembly(model.fileType));
     if (isLoaded && ZemMdlErase(loaded) == 0) searched_.erase(loaded);
     return isSaved;
   }
 
   dtarnFile* job_;
+  std::function<bool(ZemMdl found)> write_;
   std::unordered_set<ZemMdl> searched_;
   std::unordered_set<std::string> names_;  // of all models that have been in found_
   std::vector<Found> found_;
@@ -252,10 +319,30 @@ bool dtarnSourceSave(dtarnFile* job) {
     dpgErrors.jobFailed |= isMissed;
     return !isMissed;
   }
-  const bool isSaved = bringSources(job, [job](const std::string& folder) {
-    return dtarnModelSave(job->model->model, folder.c_str()) == 0;
-  });
-  return isSaved && (!savesComponents(job) || FoundModels(job).save());
+  const auto bring = [job](ZemMdl model) { return bringModel(job, model); };
+  return bring(job->model->model) &&
+         (!savesComponents(job) || FoundModels(job, bring).saveForJob());
+}
+
+bool dtarnFoundModelsSave(dtarnFile* job, ZemMdl model, const std::string& folder) {
+  if (*dpgEmptyIfNull(dtarnFileWorkspaceGet(job))) return true;
+  dvconSavedModels saved;
+  const Origins origins(model);
+  for (const plat::FoundFile& file : plat::Find(folder + "*")) {
+    saved[file.name] = origins.of(file.name);
+  }
+  const auto write = [&](ZemMdl found) {
+    const dpgTemporaryFolder written("ksa_model");
+    if (!written || dtarnModelSave(found, written.path().c_str()) != 0) return false;
+    const Origins originsOfFound(found);
+    for (const plat::FoundFile& file : plat::Find(written.path() + "*")) {
+      const std::string from = written.path() + file.name, to = folder + file.name;
+      if (!dvconSavedModelAdd(&saved, from, to, originsOfFound.of(file.name))) return false;
+      if (!dpgFileExists(to.c_str()) && dpgFileMove(to.c_str(), from.c_str()) != 0) return false;
+    }
+    return true;
+  };
+  return FoundModels(job, write).saveFor(model);
 }
 
 int dtarnModelSave(ZemMdl model, const char* folder) {

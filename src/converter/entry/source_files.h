@@ -3,6 +3,8 @@
 // their folder.
 #pragma once
 
+#include <string>
+
 #include "host/interface/zem.h"
 
 struct dtarnFile;
@@ -22,6 +24,11 @@ bool dtarnSourceSave(dtarnFile* job);
 // Saves a model and all models that it refers to into a folder. Returns 0 on success, -1 after it
 // has reported an error.
 int dtarnModelSave(ZemMdl model, const char* folder);
+
+// With a model, the host saves components only if it has loaded them, or if they lie beside their
+// assembly. Adds all others that the conversion finds through the recipe's search paths to
+// `folder`, where the host has saved `model`. Returns false after it has reported an error.
+bool dtarnFoundModelsSave(dtarnFile* job, ZemMdl model, const std::string& folder);
 
 // Exports the source files of a model from the open workspace. `url` identifies the model there.
 // Returns false after it has reported an error.

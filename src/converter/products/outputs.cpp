@@ -293,9 +293,18 @@ class Outputs {
   // Makes the host write the model file of an uploaded component and those of all models that it
   // uses. So nothing is left to do for the uploaded components below it, except for drawings.
   void backUpUploaded(ddplComponent* component) {
-    if (!component->client || component->kind == DDPL_DRAWING) return;
-    if (!isUploaded(component) || isBelowUploaded(component)) return;
-    hasBackups_ &= backUp(component);
+    if (isBackedUp(component)) hasBackups_ &= backUp(component);
+  }
+  static bool isBackedUp(const ddplComponent* component) {
+    return component->client && component->kind != DDPL_DRAWING && isUploaded(component) &&
+           !isBelowUploaded(component);
+  }
+
+  // Adds the models that the recipe's search paths lead to, so that the uploaded ones can be opened
+  // without these paths.
+  void backUpFound(ddplComponent* component) {
+    if (!isBackedUp(component)) return;
+    isIncomplete_ |= !dtarnFoundModelsSave(job_, modelOf(component), backups_->path());
   }
 
   // Returns whether the model file of the component must differ from its source file. This is so if
@@ -332,6 +341,8 @@ class Outputs {
     visit<&Outputs::backUpUploaded>();
     if (!hasBackups_) return true;
     visit<&Outputs::collectModelFile>();
+    // Beside the original models, the search paths go on finding the others, also when they change.
+    if (!writesToSources_) visit<&Outputs::backUpFound>();
     return !isIncomplete_ && keepOtherModels();
   }
 

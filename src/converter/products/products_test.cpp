@@ -307,22 +307,50 @@ TEST_F(Products, LoseNothingWhenAModelIsListedTwice) {
   }
 }
 
-// The model may stay in other places, which the description doesn't list.
+// The model stays in another place.
 TEST_F(Products, ChangeNothingForWhatTheyLeaveOut) {
   model("lid.prt", R"({"parameters": {"PRICE": 12.5}})");
   model("frame.asm",
         R"({"components": [{"id": 7, "model": "lid.prt"}, {"id": 8, "model": "lid.prt"}]})");
-  EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/><src><location name="frame.asm"/></src>
-      <dst><location name="order12.asm"/></dst><component><id state="suppress">7</id><model>
-        <reqaction name="STEP"/><src><location name="lid.prt"/></src>
-        <dst><location name="cap.prt"/></dst><parameter name="PRICE" type="double">99</parameter>
-      </model></component></model>)"),
-            0)
-      << errors_;
-  EXPECT_THAT(files("out"), ElementsAre(".left_by_jobs", "lid.prt", "order12.asm"));
-  EXPECT_THAT(folder_.read("out/lid.prt"), HasSubstr(R"("PRICE": 12.5)"));
-  EXPECT_THAT(folder_.read("out/order12.asm"), HasSubstr("lid.prt"));
-  EXPECT_THAT(errors_, HasSubstr("[lid] is left out of the product"));
+  for (const std::string other :
+       {"", R"(<component><id>8</id><model><src><location name="lid.prt"/></src></model>
+               </component>)"}) {
+    SCOPED_TRACE(other.empty() ? "only one place is listed" : "both places are listed");
+    EXPECT_EQ(convert(R"(<model><reqaction name="UPLOAD"/><src><location name="frame.asm"/></src>
+        <dst><location name="order12.asm"/></dst><component><id state="suppress">7</id><model>
+          <reqaction name="STEP"/><src><location name="lid.prt"/></src>
+          <dst><location name="cap.prt"/></dst><parameter name="PRICE" type="double">99</parameter>
+        </model></component>)" +
+                      other + "</model>"),
+              0)
+        << errors_;
+    EXPECT_THAT(files("out"), ElementsAre(".left_by_jobs", "lid.prt", "order12.asm"));
+    EXPECT_THAT(folder_.read("out/lid.prt"), HasSubstr(R"("PRICE": 12.5)"));
+    EXPECT_THAT(folder_.read("out/order12.asm"), HasSubstr("lid.prt"));
+    EXPECT_THAT(errors_, HasSubstr("[lid] is left out"));
+  }
+}
+
+// What the order leaves can be used where the search paths lead nowhere.
+TEST_F(Products, HaveTheModelsThatSearchPathsFindBesideThem) {
+  model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+                                        {"id": 41, "model": "set.asm", "loaded": false}]})");
+  model("bought/set.asm", R"({"components": [{"id": 8, "model": "nut.prt", "loaded": false}]})");
+  model("bought/nut.prt", R"({"solids": [{"id": 10, "box": [4, 4, 4]}]})");
+  const std::string order = R"(<model><reqaction name="UPLOAD"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst></model>)";
+  const std::string paths = "-Dradapter/srcPath/0 " + at("models/bought");
+  EXPECT_EQ(convert(order, "", paths), 0) << errors_;
+  EXPECT_THAT(files("out"),
+              ElementsAre(".left_by_jobs", "nut.prt", "order12.asm", "set.asm", "wedge.prt"));
+
+  // Another model of the same name can't lie there, too.
+  model("bought/wedge.prt", R"({"solids": [{"id": 10, "box": [5, 5, 5]}]})");
+  model("bought/set.asm", R"({"components": [{"id": 8, "model": "wedge.prt", "loaded": false}]})");
+  std::filesystem::remove_all(at("out"));
+  EXPECT_EQ(convert(order, "", paths), 1);
+  EXPECT_THAT(errors_, HasSubstr("Two models of this job are called wedge.prt"));
+  EXPECT_THAT(files("out"), IsEmpty());
 }
 
 TEST_F(Products, LeaveModelsThatCanBeConvertedAgain) {

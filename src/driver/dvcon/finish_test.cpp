@@ -264,6 +264,31 @@ TEST_F(Finish, TheSourcesTravelInAnArchive) {
             "</SynchedContents>\n");
 }
 
+TEST_F(Finish, SavedModelsOfOneNameAreToldApart) {
+  const struct {
+    const char* name;
+    const char* earlier;  // folder of the earlier model
+    const char* origin;   // folder of the one that is added
+    const char* contents;
+    bool isSame;
+  } cases[] = {
+      {"saved twice, with the time in it", "/a/", "/a/", "at 9:01", true},
+      {"two models", "/a/", "/b/", "at 9:01", false},
+      {"two equal models", "/a/", "/b/", "at 9:00", true},
+      {"from somewhere", "", "", "at 9:01", false},
+      {"from somewhere, but equal", "/a/", "", "at 9:00", true},
+  };
+  const std::string target = testHome.write("gathered/bolt.prt", "at 9:00");
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    dvconSavedModels saved = {{"bolt.prt", c.earlier}};
+    const std::string path = testHome.write("written/bolt.prt", c.contents);
+    EXPECT_EQ(dvconSavedModelAdd(&saved, path, target, c.origin), c.isSame);
+    EXPECT_EQ(dpgErrors.jobFailed, !c.isSame);
+    dpgErrors.jobFailed = false;
+  }
+}
+
 TEST_F(Finish, AModelInTheWayOfTheSourcesIsTheReason) {
   testHome.write("mine/good.prt", "mine");
   testHome.write("synced/good.prt", "new");

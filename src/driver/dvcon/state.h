@@ -138,7 +138,7 @@ struct dvconRun {
   int32_t packageSyncCount = 0;
   std::string packageSyncDirectory;
   bool packageSyncDirectoryMade = false;
-  std::map<std::string, std::set<std::string>> gatheredSources;  // names of models by archive
+  std::map<std::string, dvconSavedModels> gatheredSources;  // by archive
   dvconUpdatedFiles updatedFiles;
   bool updatedFilesKnown = false;
 };

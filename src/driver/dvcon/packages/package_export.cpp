@@ -155,22 +155,30 @@ void dvconPackageSyncListSet(const dvconUpdatedFiles& updated) {
 
 bool dvconPackageSyncListIsSet() { return dvconRunState.updatedFilesKnown; }
 
-bool dvconSourcesAdd(const dvfFile* file, const std::string& from) {
+bool dvconSavedModelAdd(dvconSavedModels* saved, const std::string& path, const std::string& target,
+                        const std::string& origin) {
+  const std::string name = dpgFileNameSkipPath(target.c_str());
+  const auto [earlier, isNew] = saved->try_emplace(name, origin);
+  if (isNew || (!origin.empty() && earlier->second == origin) ||
+      plat::HaveSameContents(path.c_str(), target.c_str()).value_or(true)) {
+    return true;
+  }
+  dpgError(13062, 1, "Two models of this job are called %s: only one of them can be saved\n",
+           name.c_str());
+  dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
+  return false;
+}
+
+bool dvconSourcesAdd(const dvfFile* file, const std::string& from, const dvconOriginOf& originOf) {
   const dvfFile* top = dvconCommandGetTop();
   const std::string folder = dvfFileFolderHold(file, (top ? top : file)->sourceOutputPath.get());
-  std::set<std::string>& own = dvconRunState.gatheredSources[archiveOf(top ? top : file)];
+  dvconSavedModels& own = dvconRunState.gatheredSources[archiveOf(top ? top : file)];
   std::vector<dpgJobFile> models;
   for (const plat::FoundFile& found : plat::Find(from + "*")) {
-    const std::string path = from + found.name;
-    const bool isNew = own.insert(found.name).second;
-    if (!isNew &&
-        !plat::HaveSameContents(path.c_str(), (folder + found.name).c_str()).value_or(true)) {
-      dpgError(13062, 1, "Two models of this job are called %s: an archive has room for one\n",
-               found.name.c_str());
-      dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
-      return false;
-    }
-    models.push_back({path, found.name});
+    const std::string path = from + found.name, origin = originOf ? originOf(found.name) : "";
+    const bool isNew = !own.contains(found.name);
+    if (!dvconSavedModelAdd(&own, path, folder + found.name, origin)) return false;
+    if (isNew) models.push_back({path, found.name});
   }
   return bringModels(folder, models);
 }
@@ -210,11 +218,14 @@ bool dvconSourceArchiveCreate(dvfFile* file) {
   const auto own = dvconRunState.gatheredSources.find(path);
   const bool isShared =
       (file->outputFlags & DVF_OUTPUT_LINK) && own != dvconRunState.gatheredSources.end();
+  std::vector<std::string> names;
+  if (isShared) {
+    for (const auto& [name, origin] : own->second) names.push_back(name);
+  }
   const bool created = file->stateFlags & DVF_STATE_PACKAGE_EXPORT
                            ? packExport(folder, archive, dvconPkgsyncListOfJob(file))
-                       : isShared
-                           ? packFiles(folder, archive, {own->second.begin(), own->second.end()})
-                           : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
+                       : isShared ? packFiles(folder, archive, names)
+                                  : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
   if (created) dvconProgressComplete();
   return created;
 }

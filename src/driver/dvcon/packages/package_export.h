@@ -6,6 +6,8 @@
 // dvconSourceArchiveCreate does the rest at the end of the job.
 #pragma once
 
+#include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -33,12 +35,26 @@ dvconUpdatedFiles dvconUpdatedListCreate(const std::vector<std::string>& models)
 void dvconPackageSyncListSet(const dvconUpdatedFiles& updated);
 bool dvconPackageSyncListIsSet();
 
+// The source files that a job has saved into one folder: their names, and the folders from which
+// their models came ("" if unknown).
+using dvconSavedModels = std::map<std::string, std::string>;
+
+// Adds the source file `path` to the list. `origin` is the folder from which its model came, or "".
+// `target` is the file's place in the folder with all models. A job can save a model several times,
+// and the copies may differ, for example in the time at which they were written: the first one is
+// kept. But if the file `target` belongs to another model, returns false after an error.
+bool dvconSavedModelAdd(dvconSavedModels* saved, const std::string& path, const std::string& target,
+                        const std::string& origin);
+
+// Returns the folder from which the model of a source file came, or "" if that is unknown.
+using dvconOriginOf = std::function<std::string(const std::string& name)>;
+
 // Adds source files to the job's output. The host (the CAD program) has written them to the folder
 // `from`; they are moved to the folder for source files that belongs to `file`, the job's result.
 // Results that are linked to each other share this folder, but each archive contains only its own
 // models. If the folder has another file of the same name, that one is kept and the job fails.
-// Returns false after an error.
-bool dvconSourcesAdd(const dvfFile* file, const std::string& from);
+// `originOf` may be null. Returns false after an error.
+bool dvconSourcesAdd(const dvfFile* file, const std::string& from, const dvconOriginOf& originOf);
 
 // Copies the files of a folder into another one, or only the file called `name` if that isn't null.
 // If a copy fails, this is reported and the others are copied. But if `target` contains another
