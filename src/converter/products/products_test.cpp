@@ -486,6 +486,8 @@ TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
   } cases[] = {
       {"no model", R"(<model><src><location name="none.asm"/></src></model>)", "",
        "Failure to retrieve component none"},
+      {"no folder", R"(<model><src><location name="none/lid.prt"/></src></model>)", "",
+       "models/none/, which doesn't exist"},
       {"unknown component",
        head + R"(<component><id>77</id><model><src><location name="lid.prt"/></src></model>
                  </component></model>)",

@@ -23,6 +23,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/file.h"
 #include "platform/plat/path.h"
 #include "structure/dvf/driver_hooks.h"
 
@@ -210,6 +211,12 @@ class Generator {
     }
     const std::string path = source.path(file_->file);
     const std::string folder(path, 0, path.size() - strlen(dpgFileNameSkipPath(path.c_str())));
+    if (!folder.empty() && !plat::IsDirectory(folder.c_str())) {
+      dpgError(DTARN_ERROR_MISSING_FILE, 1,
+               "%s asks for %s in the folder %s, which doesn't exist\n", file_->file,
+               source.fileName().c_str(), folder.c_str());
+      return nullptr;
+    }
     if (dtarnDirectoryChange(folder.c_str()) != 0) return nullptr;
     ZemMdl model = retrieveFrom(source);
     // The host returns any model of this name that an earlier job has left in its memory.
