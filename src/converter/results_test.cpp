@@ -684,7 +684,8 @@ TEST_F(Results, APackageHoldsTheWholeProductOrIsNotMade) {
   const Files loose = written();
   fs::remove_all(folder_.path + "out");
   folder_.write("out/notes", "mine");
-  ASSERT_EQ(run("frame.asm", "-Dradapter/outputKsz 1"), 0) << log_;
+  const std::string folders = " -Dradapter/outPathAddOutName 1 -Dradapter/outPathAddMockup 1";
+  ASSERT_EQ(run("frame.asm", "-Dradapter/outputKsz 1" + folders), 0) << log_;
   EXPECT_THAT(written(), UnorderedElementsAre(Key("notes"), Key("frame.ksz")));
   EXPECT_THAT(log_, HasSubstr("Output file: " + folder_.path + "out/frame.ksz\n"));
   const Files before = written();
@@ -693,7 +694,7 @@ TEST_F(Results, APackageHoldsTheWholeProductOrIsNotMade) {
             0);
   EXPECT_TRUE(written() == before) << "that of the earlier job";
   for (const auto& entry : fs::recursive_directory_iterator(folder_.path + "out")) {
-    EXPECT_FALSE(entry.is_directory()) << entry.path();
+    EXPECT_FALSE(entry.is_directory()) << entry.path() << " is left";
   }
   fs::remove_all(folder_.path + "out");
   ASSERT_EQ(dfuUnzip(folder_.write("frame.ksz", before.at("frame.ksz")).c_str(),

@@ -83,6 +83,16 @@ std::string structureName(dvfFile* file, const dvfSource* source, const char* gi
   return fixed.get();
 }
 
+// Lets the journal remove those folders between `directory` and `path` that don't exist yet at the
+// end of the job, unless they contain a file then.
+void ownMissingFolders(const dvfFile* file, const std::string& directory, const std::string& path) {
+  size_t end = directory.size();
+  while ((end = path.find('/', end + 1)) != std::string::npos) {
+    const std::string folder = path.substr(0, end);
+    if (!dpgFileExists(folder.c_str())) return dvfFileFolderOwn(file, folder, false);
+  }
+}
+
 // Creates the temporary folder that will become a package (a single file with all outputs), and
 // changes `place` so that all outputs go there. If the folder can't be created, `place` isn't
 // changed.
@@ -90,6 +100,7 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
   const std::string parent = dvfOutputPlacePath(*place, DVF_FOLDER_VIEWER, nullptr, nullptr);
   const dpgOwned<char> random(dpgStringRandom(6));
   const std::string name = std::string("zokksz_") + random.get() + "_" + std::to_string(getpid());
+  ownMissingFolders(file, place->directory, parent);
   if (dvfOutputFolderMake(place->directory, parent)) {
     dpgTemporariesClear(parent);
     for (int number = 0; number <= kPackageFolderTries; number++) {
