@@ -15,6 +15,8 @@
 #include <utility>
 
 #include "platform/plat/file.h"
+#include "platform/plat/meant_folder.h"
+#include "platform/plat/path.h"
 
 namespace {
 
@@ -155,7 +157,8 @@ bool dpgTemporaryIsOwn(const std::string& path) {
 std::string dpgTemporaryHold(const std::string& path) {
   Mark& mark = marks[withoutSlash(path)];
   if (mark.folder < 0 && mark.lock < 0) {
-    mark.folder = plat::OpenMeant(withoutSlash(path).c_str(), O_PATH | O_DIRECTORY);
+    const std::string folder = plat::ExistingPath(withoutSlash(path));
+    mark.folder = plat::OpenMeantFolder(AT_FDCWD, folder);
   } else if (mark.folder < 0) {
     Thing folder(withoutSlash(path));
     if (folder.isMarkedBy(mark.lock)) mark.folder = folder.release();

@@ -26,8 +26,8 @@ bool dpgTemporaryIsOwn(const std::string& path);
 // Returns another name for the folder `path`, which ends with '/'. Until dpgTemporaryRelease or
 // dpgTemporaryUnmark the new name leads to this folder, even if others rename the folder or put
 // something else in its place. The new name leads nowhere if the folder can't be opened; errno then
-// tells why. That is also so for a link that another user has made, and if others had replaced a
-// marked folder before the call.
+// tells why. That is also so if the path leads through a link that another user has made, and if
+// others had replaced a marked folder before the call.
 std::string dpgTemporaryHold(const std::string& path);
 
 // Ends the effect of dpgTemporaryHold. A marked folder is held until dpgTemporaryUnmark instead.

@@ -4,6 +4,7 @@
 #include <pthread.h>
 #include <stdio_ext.h>
 #include <stdlib.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -14,6 +15,7 @@
 #include <string>
 
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/meant_folder.h"
 #include "platform/plat/path.h"
 
 namespace plat {
@@ -104,7 +106,7 @@ int OpenMeantPath(const std::string& path, int flags, int mode) {
     errno = error;
     return -1;
   }
-  if (!(flags & O_NOFOLLOW) && (link.st_uid == geteuid() || link.st_uid == 0)) {
+  if (!(flags & O_NOFOLLOW) && IsMeant(link)) {
     return open(path.c_str(), flags | O_CLOEXEC, mode);
   }
   errno = EACCES;

@@ -319,6 +319,8 @@ TEST(dvfFileMoveOutputs, AnOutputFolderThatBecomesALinkIsNotFollowed) {
   EXPECT_EQ(file.read("away/frame.kss"), "new");
   EXPECT_FALSE(file.open("frame.asm")) << "the next job finds the link";
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Permission denied"));
+  EXPECT_FALSE(dvfOutputFolderMake(out + "/new", out + "/new/"));
+  EXPECT_FALSE(file.temporary.has("home/new"));
 }
 
 // Two people convert into one folder, and the jobs of both make further folders there.
@@ -334,8 +336,8 @@ TEST(dvfOutputFolderMake, GivesTheRightsOfTheFolderAbove) {
     SCOPED_TRACE(c.name);
     const TestFolder folder;
     chmod(folder.path.c_str(), c.above);
-    EXPECT_TRUE(dvfOutputFolderMake(folder.path, folder.path + "frame/olfiles/"));
-    for (const char* name : {"frame", "frame/olfiles"}) {
+    EXPECT_TRUE(dvfOutputFolderMake(folder.path + "out", folder.path + "out/frame/olfiles/"));
+    for (const char* name : {"out", "out/frame", "out/frame/olfiles"}) {
       struct stat info;
       ASSERT_EQ(stat((folder.path + name).c_str(), &info), 0);
       EXPECT_EQ(info.st_mode & 07777, c.made) << name;

@@ -11,19 +11,16 @@
 #include <cerrno>
 #include <vector>
 
-#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/temporaries.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/meant_folder.h"
 #include "platform/plat/path.h"
 
 namespace journal {
 namespace {
 
 enum : int32_t { NO_FOLDER = 11997 };
-
-constexpr int kFolder = O_PATH | O_DIRECTORY | O_CLOEXEC;
 
 // Returns whether a user is a member of `group`. Where the machine has no names for its users, as
 // in many containers, it doesn't know their groups either. Then he counts as a member of
@@ -42,9 +39,25 @@ bool isMember(uid_t user, gid_t ownGroup, gid_t group) {
   return std::find(groups.begin(), groups.begin() + count, group) != groups.begin() + count;
 }
 
-void warnOfLink(const std::string& path) {
-  dpgWarning(1, "%s isn't followed: another user has made this link\n",
-             dpgTemporaryShown(path).c_str());
+// Opens a folder as plat::OpenMeantFolder does, and warns of a link that isn't followed.
+int openFolder(int above, const std::string& path, bool makes) {
+  std::string failed;
+  const int folder = plat::OpenMeantFolder(above, path, makes, &failed);
+  const int error = errno;
+  if (folder < 0 && error == EACCES && plat::IsLink(failed.c_str())) {
+    dpgWarning(1, "%s isn't followed: another user has made this link\n", failed.c_str());
+  }
+  errno = error;
+  return folder;
+}
+
+// Returns the name of a folder as it is spelt on disk. Its last folders may be missing.
+std::string speltOnDisk(const std::string& folder) {
+  size_t end = folder.size();
+  while (end > 1 && !plat::Exists(folder.substr(0, end).c_str())) {
+    end = folder.rfind('/', end - 2) + 1;
+  }
+  return plat::ExistingPath(folder.substr(0, end)) + folder.substr(end);
 }
 
 // Returns whether the user has all these rights in a folder. `rights` combines S_IWOTH and S_IXOTH.
@@ -67,56 +80,22 @@ void UserReach::forget() {
   folders_.clear();
 }
 
-// Opens the output folder. A link in its place isn't followed if another user has made it.
-int UserReach::openRoot() const {
-  const std::string name = folder_.size() > 1 ? folder_.substr(0, folder_.size() - 1) : folder_;
-  const int descriptor = plat::OpenMeant(name.c_str(), kFolder);
-  const int error = errno;
-  struct stat info;
-  if (descriptor < 0 && lstat(name.c_str(), &info) == 0 && S_ISLNK(info.st_mode) &&
-      info.st_uid != geteuid() && info.st_uid != 0) {
-    warnOfLink(name);
-  }
-  errno = error;
-  return descriptor;
-}
-
-// Opens the folder to which the link `name` leads, if the job's user or root has made the link.
-// Returns the folder's descriptor, or -1 on failure. `parent` is the descriptor of the folder that
-// contains the link. `path` names the link in the warning about other users' links.
-int UserReach::openLinked(int parent, const char* name, const std::string& path) const {
-  const int link = openat(parent, name, O_PATH | O_NOFOLLOW | O_CLOEXEC);
-  if (link < 0) return -1;
-  char target[PATH_MAX] = {};
-  struct stat info;
-  const bool isLink = fstat(link, &info) == 0 && S_ISLNK(info.st_mode) &&
-                      readlinkat(link, "", target, sizeof target - 1) > 0;
-  close(link);
-  if (isLink && (info.st_uid == user_.id || info.st_uid == 0))
-    return openat(parent, target, kFolder);
-  if (isLink) warnOfLink(folder_ + path);
-  errno = isLink ? EACCES : ENOTDIR;
-  return -1;
-}
-
 int UserReach::folderOf(const std::string& name, bool makes) {
   const std::string path = name.substr(0, name.rfind('/') + 1);
   const auto known = folders_.find(path);
   if (known != folders_.end()) return known->second;
   int descriptor = -1;
   if (path.empty()) {
-    descriptor = openRoot();
+    descriptor = openFolder(AT_FDCWD, folder_, makes);
   } else {
     const std::string above = path.substr(0, path.size() - 1);
     const std::string own = "./" + above.substr(above.rfind('/') + 1);
     const int parent = folderOf(above, makes);
     errno = parent < 0 ? errno : EACCES;
     if (parent < 0 || own == "./..") return -1;
-    if (makes && mkdirat(parent, own.c_str(), 0777) == 0) plat::ShareNewFolder(parent, own.c_str());
-    descriptor = openat(parent, own.c_str(), kFolder | O_NOFOLLOW);
-    if (descriptor < 0 && errno == ENOTDIR && isOwn_) {
-      descriptor = openLinked(parent, own.c_str(), above);
-    }
+    descriptor = isOwn_
+                     ? openFolder(parent, own, makes)
+                     : openat(parent, own.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
   }
   struct stat info;
   if (descriptor < 0) return -1;
@@ -156,10 +135,10 @@ std::optional<UserReach::Place> UserReach::find(const std::string& name, bool ma
 bool dvfOutputFolderMake(const std::string& root, const std::string& folder) {
   const std::string above = root.ends_with('/') ? root : root + "/";
   const bool isBelow = folder.starts_with(above);
-  if (dpgPathCreate((isBelow ? above : folder).c_str(), false) < 0) return false;
-  journal::UserReach reach(plat::ExistingPath(above), journal::FileOwner());
-  if (!isBelow || reach.find(folder.substr(above.size()), true)) return true;
-  dpgError(journal::NO_FOLDER, 1, "Failed to create path [%s]: %s\n", folder.c_str(),
-           plat::ErrorText(errno).c_str());
+  journal::UserReach reach(journal::speltOnDisk(isBelow ? above : folder), journal::FileOwner());
+  if (reach.find(isBelow ? folder.substr(above.size()) : "", true)) return true;
+  const std::string reason = plat::ErrorText(errno);
+  dpgError(journal::NO_FOLDER, 1, "Failed to create path [%s]: %s\n",
+           folder.substr(0, folder.rfind('/')).c_str(), reason.c_str());
   return false;
 }

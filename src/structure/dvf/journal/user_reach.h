@@ -42,9 +42,7 @@ class UserReach {
   std::optional<Place> find(const std::string& name, bool makesFolders = false);
 
  private:
-  int openRoot() const;
   int folderOf(const std::string& name, bool makes);
-  int openLinked(int parent, const char* name, const std::string& path) const;
   void forget();
 
   const std::string folder_;
@@ -55,6 +53,7 @@ class UserReach {
 
 }  // namespace journal
 
-// Creates a folder, whose name ends with '/', and the folders above it. Below the output folder
-// `root`, links of other users aren't followed. Returns false after an error.
+// Creates a folder, whose name ends with '/', and the folders above it. Each new folder gets the
+// permissions of the folder that contains it. Links of other users aren't followed. Below the
+// output folder `root`, names are case-sensitive. Returns false after an error.
 bool dvfOutputFolderMake(const std::string& root, const std::string& folder);

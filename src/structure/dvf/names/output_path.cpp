@@ -84,8 +84,7 @@ bool expandVariables(const char* text, const char* outputDirectory, std::string*
 }
 
 // Creates the folder into which model files are copied. `path` ends with '/'. Symbolic links of
-// other users, in the output folder or in the folder above `path`, aren't followed. Returns true on
-// success, false after an error.
+// other users aren't followed. Returns true on success, false after an error.
 bool makeSourceFolder(const std::string& path, const char* outputDirectory = nullptr) {
   const std::string output = withSlash(outputDirectory ? outputDirectory : "");
   const bool isInOutput =
