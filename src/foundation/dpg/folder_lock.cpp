@@ -32,7 +32,7 @@ bool dpgFileLock(int descriptor, int kind, const std::string& folder, int second
 }
 
 int dpgFolderLock(const std::string& folder, int seconds) {
-  const int lock = plat::Open(folder.c_str(), O_RDONLY | O_DIRECTORY);
+  const int lock = plat::OutOfTheWay(plat::Open(folder.c_str(), O_RDONLY | O_DIRECTORY));
   if (lock < 0 || dpgFileLock(lock, LOCK_EX, folder, seconds)) return lock;
   const int error = errno;
   close(lock);

@@ -158,7 +158,7 @@ std::string dpgTemporaryHold(const std::string& path) {
   Mark& mark = marks[withoutSlash(path)];
   if (mark.folder < 0 && mark.lock < 0) {
     const std::string folder = plat::ExistingPath(withoutSlash(path));
-    mark.folder = plat::OpenMeantFolder(AT_FDCWD, folder);
+    mark.folder = plat::OutOfTheWay(plat::OpenMeantFolder(AT_FDCWD, folder));
   } else if (mark.folder < 0) {
     Thing folder(withoutSlash(path));
     if (folder.isMarkedBy(mark.lock)) mark.folder = folder.release();

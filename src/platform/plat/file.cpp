@@ -254,6 +254,20 @@ FILE* FopenOwn(const char* name, const char* mode) {
   return descriptor < 0 ? nullptr : Fdopen(descriptor, mode);
 }
 
+int OutOfTheWay(int descriptor) {
+  rlimit limit;
+  if (descriptor < 0 || getrlimit(RLIMIT_NOFILE, &limit) != 0) return descriptor;
+  if (static_cast<rlim_t>(descriptor) < limit.rlim_cur / 2) return descriptor;
+  // The limit counts only while a descriptor is made. Those beyond it stay valid.
+  const rlimit raised = {limit.rlim_max, limit.rlim_max};
+  if (setrlimit(RLIMIT_NOFILE, &raised) != 0) return descriptor;
+  const int other = fcntl(descriptor, F_DUPFD_CLOEXEC, static_cast<int>(limit.rlim_cur));
+  setrlimit(RLIMIT_NOFILE, &limit);
+  if (other < 0) return descriptor;
+  close(descriptor);
+  return other;
+}
+
 bool WriteAll(int descriptor, std::string_view bytes, size_t* written) {
   size_t done = 0;
   ssize_t count = 0;

@@ -44,6 +44,12 @@ FILE* FopenRegular(const char* name, const char* mode);
 FILE* FopenOwn(const char* name, const char* mode);
 int OpenOwn(const char* name, const char* mode);  // the descriptor, -1 on failure
 
+// Moves a descriptor that stays open for the whole job, which may need thousands of them, and
+// returns the new one. It lies beyond the limit of this process, so the host can still open as many
+// files as before. While less than half of the limit is in use, or when the system allows no more,
+// `descriptor` itself is returned.
+int OutOfTheWay(int descriptor);
+
 // Writes `bytes` to an open file, also when signals interrupt that. `written` receives how many
 // were written before a failure, or all.
 bool WriteAll(int descriptor, std::string_view bytes, size_t* written = nullptr);

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <pty.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -11,6 +12,7 @@
 #include <cerrno>
 #include <random>
 #include <string>
+#include <vector>
 
 #include "platform/plat/find.h"
 #include "platform/plat/moves.h"
@@ -411,6 +413,24 @@ TEST(File, AnyoneMayReplaceWhatLiesInAnOpenFolder) {
     std::filesystem::permissions(folder.path + "above/folder", std::filesystem::perms{c.folder});
     EXPECT_EQ(plat::AnyoneMayReplace(folder.path + "above/folder"), c.result);
   }
+}
+
+TEST(File, WhatStaysOpenForLongLeavesTheLimitToOthers) {
+  rlimit usual, now;
+  ASSERT_EQ(getrlimit(RLIMIT_NOFILE, &usual), 0);
+  const rlimit low = {64, usual.rlim_max};
+  if (usual.rlim_max < 256) GTEST_SKIP() << "no process may open more files here";
+  ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &low), 0);
+  std::vector<int> descriptors;
+  for (int i = 0; i < 100; i++) {
+    descriptors.push_back(plat::OutOfTheWay(plat::Open("/dev/null", O_RDONLY)));
+  }
+  descriptors.push_back(plat::Open("/dev/null", O_RDONLY));
+  EXPECT_LT(descriptors.back(), 64);
+  EXPECT_EQ(getrlimit(RLIMIT_NOFILE, &now), 0);
+  EXPECT_EQ(now.rlim_cur, low.rlim_cur);
+  setrlimit(RLIMIT_NOFILE, &usual);
+  for (const int descriptor : descriptors) EXPECT_EQ(close(descriptor), 0);
 }
 
 // In a folder where others may write, they can put anything under a name before it is opened.

@@ -142,7 +142,7 @@ bool JobFolder::openList() {
     if (descriptor < 0) continue;
     struct stat info;
     if (tryLock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
-      descriptor_ = descriptor;
+      descriptor_ = plat::OutOfTheWay(descriptor);
     } else {
       close(descriptor);  // another job has removed the list as a leftover
     }

@@ -38,7 +38,7 @@ void TakenNames::open(const std::string& path, int seconds) {
     const bool isHeld = !isLocked && errno == EWOULDBLOCK;
     const bool isKnown = isLocked && fstat(descriptor, &info) == 0;
     if (isKnown && info.st_nlink == 1) {
-      descriptor_ = descriptor;
+      descriptor_ = plat::OutOfTheWay(descriptor);
       return;
     }
     ::close(descriptor);
