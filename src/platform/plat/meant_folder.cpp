@@ -32,8 +32,15 @@ std::string NameIn(int folder, const std::string& name) {
   return path + std::string(path == std::string("/") ? "" : "/") + name;
 }
 
+// Returns whether a path may go through this link in the folder `above`. `isLast` says that the path
+// ends with it.
+bool IsFollowed(const struct stat& link, int above, bool isLast) {
+  struct stat folder;
+  return IsMeant(link) || (!isLast && fstat(above, &folder) == 0 && !(folder.st_mode & S_IWOTH));
+}
+
 // Opens the folder to which the link `name` leads. Fails with ENOTDIR when `name` is no link.
-int OpenLinked(int above, const std::string& name, Way* way) {
+int OpenLinked(int above, const std::string& name, bool isLast, Way* way) {
   constexpr int kMostLinks = 40;  // Linux itself follows no more in one path
   const int link = openat(above, name.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
   if (link < 0) return -1;
@@ -50,12 +57,12 @@ int OpenLinked(int above, const std::string& name, Way* way) {
   // these links may seem to be another user's.
   if (isOfSystem) return openat(above, name.c_str(), kFolder);
   errno = EACCES;
-  if (!IsMeant(info)) return -1;
+  if (!IsFollowed(info, above, isLast)) return -1;
   errno = ELOOP;
   return ++way->links > kMostLinks ? -1 : OpenSteps(above, target, false, way);
 }
 
-int OpenStep(int above, const std::string& name, bool makes, Way* way) {
+int OpenStep(int above, const std::string& name, bool isLast, bool makes, Way* way) {
   constexpr int kStep = kFolder | O_NOFOLLOW;
   int folder = openat(above, name.c_str(), kStep);
   if (folder < 0 && errno == ENOENT && makes) {
@@ -66,7 +73,7 @@ int OpenStep(int above, const std::string& name, bool makes, Way* way) {
     }
     folder = openat(above, name.c_str(), kStep);
   }
-  return folder < 0 && errno == ENOTDIR ? OpenLinked(above, name, way) : folder;
+  return folder < 0 && errno == ENOTDIR ? OpenLinked(above, name, isLast, way) : folder;
 }
 
 int OpenSteps(int above, const std::string& path, bool makes, Way* way) {
@@ -75,7 +82,8 @@ int OpenSteps(int above, const std::string& path, bool makes, Way* way) {
     end = std::min(path.find('/', at), path.size());
     const std::string name = path.substr(at, end - at);
     if (name.empty()) continue;
-    const int next = OpenStep(folder, name, makes, way);
+    const bool isLast = path.find_first_not_of('/', end) == std::string::npos;
+    const int next = OpenStep(folder, name, isLast, makes, way);
     const int error = errno;
     if (next < 0 && way->failed.empty()) way->failed = NameIn(folder, name);
     close(folder);

@@ -15,7 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-TEST(OpenMeantFolder, FollowsNoLinkOfOthersInAnyStep) {
+TEST(OpenMeantFolder, FollowsOnlyLinksThatAreMeant) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
   const TestFolder folder;
   fs::create_directories(folder.path + "home/sub");
@@ -39,11 +39,17 @@ TEST(OpenMeantFolder, FollowsNoLinkOfOthersInAnyStep) {
                {"own/sub", 0, ""},
                {"own_whole/sub/../sub", 0, ""},
                {"/proc/self/fd/" + std::to_string(held) + "/sub", 0, ""},
+               {"projects/current/sub", 0, ""},
+               {"projects/current/", EACCES, "projects/current"},
                {"theirs", EACCES, "theirs"},
                {"theirs/sub", EACCES, "theirs"},
                {"own_to_theirs/sub", EACCES, "theirs"},
                {"loop/sub", ELOOP, "loop"},
                {"lost/new", ENOENT, "missing"}};
+  fs::permissions(folder.path, fs::perms::all);
+  fs::create_directory(folder.path + "projects");
+  fs::create_symlink("../home", folder.path + "projects/current");
+  lchown((folder.path + "projects/current").c_str(), 65534, 65534);
   const int above = open(folder.path.c_str(), O_PATH | O_CLOEXEC);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.path);
