@@ -345,4 +345,24 @@ TEST_F(Tolerances, NameDatumsWithTags) {
   EXPECT_THAT(tagAlone(keys, 4).drawnTexts, SizeIs(1));
 }
 
+TEST_F(Tolerances, TagsAreHiddenWithTheirDatums) {
+  recipe(onlyKinds(kKinds) + "adapter/convInvisibleLayer=0\n");
+  for (const char* datum : {R"("plane": [40, 30])", R"("axis": [[0, 0, 0], [0, 0, 5]])"}) {
+    for (const char* attached : {"", R"(, "attached": "datum 60")"}) {
+      for (const char* hidden : {"datum 60", "feature 60", "face 11"}) {
+        SCOPED_TRACE(std::string(datum) + attached + " " + hidden);
+        part(std::string(R"("datums": [{"id": 60, )") + datum + R"(}],
+          "layers": [{"id": 80, "name": "AWAY", "status": "hidden", "items": [")" +
+             hidden + R"("]}],
+          "tags": [{"id": 1, "label": "A", "datum": "datum 60", "plane": "BASE",
+                    "offset": [0, -6, 0])" +
+             attached + "}]");
+        EXPECT_EQ(convert("part.prt"), 0) << messages_;
+        const bool isShown = hidden == std::string("face 11");
+        EXPECT_THAT(annotations, SizeIs(isShown ? 1 : 0));
+      }
+    }
+  }
+}
+
 }  // namespace

@@ -170,6 +170,25 @@ bool tellFailure(const char* function, int status) {
   return status == 0;
 }
 
+// A datum, such as a plane or an axis, can be on a layer by itself or with its feature. Layers list
+// it under another type than `item` has. Adds these layers to the next annotation's "Layer"
+// attribute. Returns false when one of them hides the datum, unless the job also converts hidden
+// items. For an item that is no datum, does nothing and returns true.
+bool addLayersOfDatum(dtarnFile* job, const ZemModelitem& item) {
+  const bool isSurface = item.type == ZEM_ITEM_SURFACE;
+  if (!isSurface && item.type != ZEM_ITEM_AXIS && item.type != ZEM_ITEM_CSYS) return true;
+  ZemFeature feature = {};
+  int featureType = 0;
+  if (ZemGeomitemFeatureGet(&item, &feature) != 0 ||
+      ZemFeatureTypeGet(&feature, &featureType) != 0 ||
+      (isSurface && featureType != ZEM_FEAT_DATUM_PLANE)) {
+    return true;
+  }
+  const int type = isSurface ? ZEM_ITEM_DATUM : ZEM_ITEM_CURVE;
+  return addLayers(job, feature) &&
+         (dtarnFileLayerAttrAddItem(job, &item, item.id, type) || job->convInvisibleLayer);
+}
+
 // A datum tag, the letter of a datum, can be attached to an item. The tag is hidden together with
 // this item, so this function adds the layers of the item to the tag's "Layer" attribute. Returns
 // false when one of these layers hides the tag, unless the job also converts hidden items.
@@ -182,7 +201,7 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
     if (!tellFailure("ZemSelectionModelitemGet", ZemSelectionModelitemGet(selection.data, &item))) {
       return true;
     }
-    if (!addLayers(job, item)) return false;
+    if (!addLayers(job, item) || !addLayersOfDatum(job, item)) return false;
     if (item.type == ZEM_ITEM_SURFACE || item.type == ZEM_ITEM_EDGE ||
         !tellFailure("ZemAnnotationElementGet",
                      ZemAnnotationElementOrSAElementGet(&item, &element))) {
@@ -198,7 +217,7 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
   ZemFeature feature = {};
   return !tellFailure("ZemSetdatumtagReferenceGet", ZemSetdatumtagReferenceGet(tag, &item)) ||
          !tellFailure("ZemGeomitemFeatureGet", ZemGeomitemFeatureGet(&item, &feature)) ||
-         addLayers(job, feature);
+         (addLayers(job, feature) && addLayersOfDatum(job, item));
 }
 
 // Adds the layers of all items that decide whether the annotation is shown. Returns false when one
