@@ -128,32 +128,49 @@ bool leadsThrough(const Path& path, const Path& above) {
   return path.size() >= above.size() && std::equal(above.begin(), above.end(), path.begin());
 }
 
-// Whether a simplified representation shows a component. Of the rules that apply to it, the one
-// with the longest path decides. An assembly is also shown when something below it is.
-bool shows(const Representation& representation, const Model& model, const Path& path) {
+// Of the rules that apply to a component, the one with the longest path decides. Returns it, or
+// null if there is none.
+const RepresentationRule* ruleOf(const Representation& representation, const Path& path) {
   const RepresentationRule* nearest = nullptr;
+  for (const RepresentationRule& rule : representation.rules) {
+    const bool isNearer = !nearest || rule.path.size() > nearest->path.size();
+    if (leadsThrough(path, rule.path) && isNearer) nearest = &rule;
+  }
+  return nearest;
+}
+
+// Returns the representation in which the rule shows a component of the model. Null if it doesn't
+// name one of the component's own.
+const Representation* representationBy(const RepresentationRule& rule, const Model& model) {
+  const Component* component =
+      rule.representation.empty() ? nullptr : componentAt(model, rule.path);
+  return component ? findRepresentation(*component, rule.representation) : nullptr;
+}
+
+Path pathBelow(const RepresentationRule& rule, const Path& path) {
+  return {path.begin() + static_cast<long>(rule.path.size()), path.end()};
+}
+
+// Whether a simplified representation shows a component. An assembly is also shown when something
+// below it is.
+bool shows(const Representation& representation, const Model& model, const Path& path) {
   for (const RepresentationRule& rule : representation.rules) {
     if (!rule.component.empty() && leadsThrough(rule.component, path)) return true;
     if (rule.path.size() > path.size() && leadsThrough(rule.path, path) &&
         includes(rule.action, representation.others)) {
       return true;
     }
-    const bool isNearer = !nearest || rule.path.size() > nearest->path.size();
-    if (leadsThrough(path, rule.path) && isNearer) nearest = &rule;
   }
   const Component* component = componentAt(model, path);
   // This component exists only to replace others, and this representation doesn't use it for that.
   if (component && component->isSubstitute) return false;
-  if (!nearest) return !isHiddenBy(representation.others);
-  if (nearest->action != ZEM_SIMPREP_SUBSTITUTE) {
-    return includes(nearest->action, representation.others);
-  }
-  if (!nearest->component.empty()) return false;
-  const Component* above = componentAt(model, nearest->path);
-  const Representation* own =
-      above && above->model ? findRepresentation(*above, nearest->representation) : nullptr;
-  const Path below(path.begin() + static_cast<long>(nearest->path.size()), path.end());
-  return below.empty() || !own || shows(*own, *above->model, below);
+  const RepresentationRule* rule = ruleOf(representation, path);
+  if (!rule) return !isHiddenBy(representation.others);
+  if (rule->action != ZEM_SIMPREP_SUBSTITUTE) return includes(rule->action, representation.others);
+  if (!rule->component.empty()) return false;
+  const Representation* own = representationBy(*rule, model);
+  const Path below = pathBelow(*rule, path);
+  return below.empty() || !own || shows(*own, *componentAt(model, rule->path)->model, below);
 }
 
 // ---- Assemblies without some of their components
@@ -210,11 +227,73 @@ ZemStatus activate(ZemMdl handle, const Representation& representation) {
   });
 }
 
+// ---- Parts in reduced shapes
+
+struct ReducedPart {
+  Path path;
+  nlohmann::json changes;  // to the whole part
+};
+
+// Returns what a representation of the part at `path` changes in it, or null for the whole part.
+const nlohmann::json* changesBy(const Representation& representation, const Model& model,
+                                const Path& path) {
+  const RepresentationRule* rule = ruleOf(representation, path);
+  const Representation* own = rule ? representationBy(*rule, model) : nullptr;
+  if (!own) return nullptr;
+  const Path below = pathBelow(*rule, path);
+  if (!below.empty()) return changesBy(*own, *componentAt(model, rule->path)->model, below);
+  return own->changes.is_null() ? nullptr : &own->changes;
+}
+
+void findReduced(const Representation& representation, const Model& top, const Model& assembly,
+                 Path* path, std::vector<ReducedPart>* found) {
+  for (const Feature& feature : assembly.features) {
+    if (!feature.component || !feature.component->model) continue;
+    path->push_back(feature.id);
+    if (const nlohmann::json* changes = changesBy(representation, top, *path)) {
+      found->push_back({*path, *changes});
+    }
+    findReduced(representation, top, *feature.component->model, path, found);
+    path->pop_back();
+  }
+}
+
+// Loads parts in the reduced shapes in which the representation shows them. The assemblies around
+// such a part get models of their own, since they show the whole part in their other places.
+ZemStatus reduceParts(Model* top, const Representation& representation) {
+  const auto isOfOther = [](const RepresentationRule& rule) {
+    return !rule.representation.empty();
+  };
+  if (std::none_of(representation.rules.begin(), representation.rules.end(), isOfOther)) {
+    return ZEM_TK_NO_ERROR;
+  }
+  std::vector<ReducedPart> parts;
+  Path path;
+  findReduced(representation, *top, *top, &path, &parts);
+  for (const ReducedPart& part : parts) {
+    Model* assembly = top;
+    for (const int& id : part.path) {
+      const bool isPart = &id == &part.path.back();
+      const auto feature = std::find_if(assembly->features.begin(), assembly->features.end(),
+                                        [id](const Feature& each) { return each.id == id; });
+      if (isPart || feature->component->changes.is_null()) {
+        const nlohmann::json changes = isPart ? part.changes : nlohmann::json::object();
+        if (ZemStatus status = changeComponent(assembly, &*feature, changes)) return status;
+      }
+      assembly = feature->component->model;
+    }
+  }
+  return ZEM_TK_NO_ERROR;
+}
+
 int retrieveAs(const char16_t* name, int type, const char16_t* representation, ZemMdl* assembly) {
   if (int status = serve::ZemMdlnameRetrieve(name, type, assembly)) return status;
-  const auto& list = modelOf(*assembly)->record<States>().representations;
-  const Representation* found = findByName(list, plat::ToUtf8(representation));
-  return found ? activate(*assembly, *found) : ZEM_TK_E_NOT_FOUND;
+  Model* model = modelOf(*assembly);
+  const Representation* found =
+      findByName(model->record<States>().representations, plat::ToUtf8(representation));
+  if (!found) return ZEM_TK_E_NOT_FOUND;
+  if (ZemStatus status = activate(*assembly, *found)) return status;
+  return reduceParts(model, *found);
 }
 
 }  // namespace

@@ -219,7 +219,12 @@ Model* load(const std::string& directory, const std::string& fileName, Loading* 
 // separate model, which only this component uses.
 Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loading) {
   const Component& component = *feature.component;
-  std::unique_ptr<Model> model = readWith(assembly.directory, component.file, component.changes);
+  std::unique_ptr<Model> model = readShown(assembly, component);
+  const FamilyName name = familyName(component.file);
+  if (!name.generic.empty()) {
+    model->generic = load(assembly.directory, name.generic, loading);
+    model->name = name.instance.substr(0, name.instance.rfind('.'));
+  }
   model->key += " in " + assembly.key + " " + std::to_string(feature.id);
   return enter(std::move(model), loading);
 }
@@ -250,6 +255,20 @@ void readFamily(JsonObject& json, Model* model) {
   }
 }
 
+namespace {
+
+// Returns changes to a model file that do what `first` and then `second` do.
+nlohmann::json chain(nlohmann::json first, const nlohmann::json& second) {
+  if (!first.is_object() || !second.is_object()) return second;
+  for (const auto& [key, value] : second.items()) {
+    const auto known = first.find(key);
+    first[key] = known == first.end() ? value : chain(*known, value);
+  }
+  return first;
+}
+
+}  // namespace
+
 Model* findModel(const std::string& name, int type) { return findLoaded(name + extensionOf(type)); }
 
 ZemStatus retrieveModel(const std::string& name, int type, Model** model) {
@@ -278,7 +297,8 @@ std::unique_ptr<Model> readShown(const Model& assembly, const Component& compone
   const std::string instance = component.file.substr(0, component.file.find('<'));
   const nlohmann::json* changes = lookUp(generic->record<Family>().instances, instance);
   if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
-  return readWith(directory, name.generic, *changes);
+  return readWith(directory, name.generic,
+                  component.changes.is_null() ? *changes : chain(*changes, component.changes));
 }
 
 Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes) {
@@ -338,6 +358,15 @@ ZemStatus loadComponent(Model* assembly, Feature* feature) {
     fprintf(stderr, "host: %s\n", e.what());
     return ZEM_TK_E_NOT_FOUND;
   }
+}
+
+ZemStatus changeComponent(Model* assembly, Feature* feature, const nlohmann::json& changes) {
+  Component& component = *feature->component;
+  component.changes = chain(component.changes, changes);
+  Model* before = component.model;
+  dropComponent(feature);
+  if (before && before->users == 0) eraseModel(before, true);
+  return loadComponent(assembly, feature);
 }
 
 void dropComponent(Feature* feature) {

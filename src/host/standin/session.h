@@ -71,6 +71,9 @@ ZemStatus renameModel(Model* model,
 bool forgetFamily(Model* generic);               // false when it has no instances
 ZemStatus loadComponent(Model* assembly, Feature* component);
 void dropComponent(Feature* component);
+// Gives a component a model of its own, which `changes` distinguish from the present one. They may
+// be an empty object.
+ZemStatus changeComponent(Model* assembly, Feature* component, const nlohmann::json& changes);
 
 // ---- Windows
 
