@@ -146,7 +146,8 @@ struct dtarnFile : dtarnRecordOwner {
   int32_t convAllStateAnnotsOnly = 0;  // 1: convert only the annotations in `referencedAnnotations`
   std::unordered_set<std::string> referencedAnnotations;  // texts of the form ID_OWNER
 
-  bool lacksModels = false;  // the host hasn't loaded all components of the job's model
+  // Name of the first component that was left to another job because the host hasn't loaded it.
+  std::string unloadedModel;
   // How deeply conversions are nested: 1 for the job's own model, more for components.
   int32_t depth = 0;
 };

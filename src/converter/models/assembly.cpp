@@ -24,6 +24,7 @@
 #include "converter/models/passes.h"
 #include "converter/models/representation.h"
 #include "converter/products/outputs.h"
+#include "converter/states/states.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/request.h"
@@ -413,9 +414,25 @@ void convertAlongRoute(dtarnFile* job, const ZemModelitem* feature, dtarnModel* 
       break;
     case Route::kLater:
     case Route::kElsewhere:
-      job->lacksModels |= !child->model && !child->unplaced;
+      if (!child->model && !child->unplaced && job->unloadedModel.empty()) {
+        job->unloadedModel = child->displayName;
+      }
       referenceLater(job, child, substitute);
       break;
+  }
+}
+
+// Loads the model of a component if states of the product refer to what is in it.
+void loadForStates(dtarnFile* job, const ZemModelitem* feature) {
+  ZemMdl model = nullptr;
+  if (dtarnState.saveAs || !dtarnStatesNeedModels(job) ||
+      (ZemAsmcompMdlGet(feature, &model) == 0 && model)) {
+    return;
+  }
+  dtarnModel child;
+  if (dtarnModelGetComponentInfo(job, job->model, feature, &child) == 0 && !child.fabUnit &&
+      !child.bulkItem && !child.unplaced && !child.fileMissing) {
+    dtarnComponentExcludeRetrieve(job, job->model, feature, &child);
   }
 }
 
@@ -430,6 +447,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Component Feature %d (%d)\n",
              feature->id, 0);
 
+  loadForStates(job, feature);
   dtarnModel child;
   if (dtarnModelGetComponentInfo(job, parent, feature, &child) != 0) {
     const std::string reason = dpgErrorGetLastText();

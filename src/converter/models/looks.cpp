@@ -9,6 +9,7 @@
 #include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
+#include "converter/models/attributes.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
@@ -18,7 +19,6 @@
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/file.h"
-#include "structure/dvf/file_attributes.h"
 #include "structure/dvf/output/output_selection.h"
 
 namespace {
@@ -102,20 +102,12 @@ class Painted {
 
 // ---- Where it is stored
 
-// The recipe can sort the components of an assembly by attributes such as the material. Returns
-// whether it does. Then there are further nodes between the assembly and its components, which have
-// no ids, so no path can lead through them.
-bool hasLevels(const dvfFile* file) {
-  const uint32_t* flags = file->attributeFlags;
-  return std::any_of(flags, flags + file->attributeCount,
-                     [](uint32_t bits) { return bits & (1u << DVF_ATTRIBUTES_LEVEL); });
-}
-
 // Returns whether the assembly's node can store an appearance of something in a component. The path
-// or the face id that must be stored with it may not exist in the output.
+// or the face id that must be stored with it may not exist in the output. No path can lead through
+// the nodes by which components are sorted, since these have no ids.
 bool canStore(const dvfFile* file, const dtarnPaint& paint) {
   if (coversModel(paint)) return true;
-  return !hasLevels(file) && (paint.faceId == -1 || !dtarnState.facesLackIds);
+  return !dtarnHasLevels(file) && (paint.faceId == -1 || !dtarnState.facesLackIds);
 }
 
 void store(dtarnFile* job, const dtarnModel* child, const dtarnPaint& paint) {

@@ -25,6 +25,8 @@
 #include "converter/entry/retrieve.h"
 #include "converter/entry/work_folder.h"
 #include "converter/states/build.h"
+#include "converter/states/filter.h"
+#include "converter/states/states.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
@@ -263,13 +265,47 @@ void addAnnotation(dvfStateNode* entry, const Shown& annotation, bool asObject) 
 // Warns that a combined state may be incomplete. The host can't name annotations and other items of
 // models that it hasn't loaded, so it leaves them out of its lists.
 void warnOfMissingItems(const dtarnFile* job, const char* action, const char* name) {
-  if (!job->lacksModels) return;
-  dpgWarning(1, "Combined state [%s] may not %s in components that the host hasn't loaded%s\n",
-             name, action,
-             job->model->mode == DTARN_MODE_MINIMUM ? ": conversionMode 2 loads none" : "");
+  if (job->unloadedModel.empty()) return;
+  dpgWarning(1, "Combined state [%s] may not %s in %s and whatever else the host hasn't loaded%s\n",
+             name, action, job->unloadedModel.c_str(),
+             job->model->mode == DTARN_MODE_MINIMUM ? ": conversionMode 1 loads all" : "");
 }
 
+// Returns whether the host shows or hides items of components in this combined state, so that it
+// must name them.
+bool needsModels(const ZemModelitem& combined) {
+  int isControlled = 0;
+  if (ZemCombstateAnnotationsStateGet(&combined, &isControlled) == 0 && isControlled == 1) {
+    return true;
+  }
+  char16_t name[ZEM_NAME_SIZE] = {};
+  dtarnHostArray<ZemModelitem> items;
+  int sectionOption = 0, explodeShown = 0;
+  return ZemCombstateDataGet(&combined, name, &items.data, &sectionOption, &explodeShown) == 0 &&
+         items.measure() &&
+         std::any_of(items.data, items.data + items.count, [](const ZemModelitem& item) {
+           return item.type == ZEM_ITEM_LAYER_STATE && item.id >= 0;
+         });
+}
+
+struct NeededModels {
+  std::optional<bool> areNeeded;  // empty until the host has been asked
+};
+
 }  // namespace
+
+bool dtarnStatesNeedModels(dtarnFile* job) {
+  if (job->model->mode == DTARN_MODE_MINIMUM || !dvconCommandIsTopLevel() ||
+      !(job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) || !dtarnCombStatesWanted(job)) {
+    return false;
+  }
+  std::optional<bool>& areNeeded = job->record<NeededModels>().areNeeded;
+  if (areNeeded) return *areNeeded;
+  dtarnHostArray<ZemModelitem> states;
+  areNeeded = ZemMdlCombstatesGet(job->model->path.owner, &states.data) == 0 && states.measure() &&
+              std::any_of(states.data, states.data + states.count, needsModels);
+  return *areNeeded;
+}
 
 void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
                                   std::span<const ZemModelitem> annotations,

@@ -12,6 +12,8 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/attributes.h"
+#include "converter/models/face.h"
 #include "converter/models/passes.h"
 #include "converter/states/build.h"
 #include "converter/states/states.h"
@@ -209,6 +211,18 @@ class Window {
   bool isOwn_ = false;  // the window was created for the shapes
 };
 
+// Converts the current model into a single shape, that of `node`. A state can replace the shape of
+// a part, but not those of its quilts and cables, so these become a part of it.
+bool convertAsOne(dtarnFile* job, dvfAssembly* node) {
+  if (!dtarnPartsHaveComponents(job)) return dtarnFileConvertPart(job) == 0;
+  node->mergeChildren = 1;  // keeps the shapes from being written
+  const bool isConverted = dtarnFileConvertPart(job) == 0;
+  dvfAssemblyMergeChildShapes(job->file, node, 0);
+  node->mergeChildren = 0;
+  const dtarnFaceHelp help(job);
+  return dvfFileOutputAssemblyShape(job->file, node) == 0 && isConverted;
+}
+
 struct Visit {
   dtarnFile* job;
   Window window;
@@ -230,14 +244,13 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
     return 0;
   }
   if (!isUsed(job, *simprep)) return 0;
-  if (model->node->firstChild) {
-    dpgWarning(
-        1,
-        "Part rep [%d - %s] of [%s] shows the quilts and cables of the whole part, since they "
-        "have components of their own (attrFlag/Quilt, attrFlag/Cable)\n",
-        simprep->id, dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
+  if (!model->node->shapeFileName) {
+    dpgWarning(1,
+               "Part rep [%d - %s] of [%s] shows the whole part, which consists of quilts and "
+               "cables with components of their own (attrFlag/Quilt, attrFlag/Cable)\n",
+               simprep->id, dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
+    return 0;
   }
-  if (!model->node->shapeFileName) return 0;
   ZemMdl shown = nullptr;
   if (ZemSimprepMdlnameRetrieve(partName, ZEM_MDL_PART, 1, name, &shown) != 0 || !shown) {
     dpgWarning(1,
@@ -250,7 +263,7 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
              dtarnNarrow(name).c_str(), simprep->id);
   dvfAssembly* node = model->node;
   const ShapeScope scope(model, shown);
-  const bool converted = dtarnFileConvertPart(job) == 0;
+  const bool converted = convertAsOne(job, scope.node);
   if (!dvfFileFinishShapes(job->file) || !converted || !scope.node->shapeFileName) {
     dpgWarning(1, "Part rep [%d - %s] of [%s] has no shape\n", simprep->id,
                dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
@@ -278,6 +291,12 @@ bool showsMaster(ZemMdl model) {
 }
 
 }  // namespace
+
+bool dtarnPartsHaveComponents(const dtarnFile* job) {
+  const uint32_t flags =
+      dtarnAttributeFlags(job, DTARN_ATTR_QUILT) | dtarnAttributeFlags(job, DTARN_ATTR_CABLE);
+  return flags != 0 && dtarnHasLevels(job->file);
+}
 
 const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id) {
   return &*job->record<UsedShapes>().ids[dtarnUppered(modelName)].insert(id).first;

@@ -215,10 +215,17 @@ bool hasShape(const dvfAssembly* part) {
   return part->shapeFileName || (part->instanceOf && part->instanceOf->shapeFileName);
 }
 
+// Makes a state that shows a part in a reduced shape hide the components of its quilts and cables,
+// because the reduced shape contains them. `entry` is the state's entry for the part.
+void hideQuilts(const dtarnFile* job, dvfStateNode* entry) {
+  if (dtarnPartsHaveComponents(job)) entry->flags &= ~DVF_STATE_NODE_CHILDREN_VISIBLE;
+}
+
 // A part can have simplified representations, which give it a reduced shape. Makes a state show the
 // part in the representation with this id. `entry` is the state's entry for the component that
 // shows the part.
-void setShape(dvfStateNode* entry, int32_t id) {
+void setShape(const dtarnFile* job, dvfStateNode* entry, int32_t id) {
+  hideQuilts(job, entry);
   dvfStateNodeSetAltShapeSource(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
 }
@@ -257,6 +264,7 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   if (isLater || isSingleLevel) {
     setRepresentation(entry, id,
                       isSingleLevel ? DVF_SUBSTITUTE_PART_REPRESENTATION : DVF_SUBSTITUTE_NONE);
+    hideQuilts(visit->job, entry);
     visit->isSubstituted |= !isSingleLevel;
     return;
   }
@@ -264,7 +272,7 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   if (!hasComponents || !writesShapes(visit->job)) return;
   const ZemAsmcomppath path = pathOf(*visit, item);
   if (isInOtherFile(visit->job, path)) {
-    setShape(entry, id);
+    setShape(visit->job, entry, id);
     return;
   }
   const dvfAssembly* node = findNode(visit->job, path, path.count);
@@ -280,7 +288,7 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
     dpgWarning(1, "Failed to get alternate shape source for repId[%d]\n", id);
     return;
   }
-  setShape(entry, id);
+  setShape(visit->job, entry, id);
 }
 
 bool isAbove(const Visit& visit, const ZemSimprep& simprep) {
@@ -576,7 +584,7 @@ void convertOfPart(const All& all, const ZemSimprep& simprep) {
   publish(rep->name);
   dtarnNewState made(groupKind(all.job), rep->name);
   dtarnStateShow(made.root, true);
-  setShape(made.root, simprep.id);
+  setShape(all.job, made.root, simprep.id);
   addState(all, &made, simprep, {all.job, made.root, {}, {simprep}, rep->name, true, false});
 }
 

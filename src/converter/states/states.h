@@ -39,3 +39,14 @@ int dtarnFileConvertNDStates(dtarnFile* job);
 // shows the representation `id` of the part `modelName`, such as "bolt.prt", so this representation
 // must get a shape file. Adding an id twice stores it once. Returns a pointer to the stored id.
 const int32_t* dtarnSubstitutionIdAdd(dtarnFile* job, const std::string& modelName, int32_t id);
+
+// The recipe can give the quilts and cables of parts components of their own. Returns whether it
+// does. The reduced shape of a part then also contains its quilts and cables, so states that show
+// this shape must hide those of the whole part.
+bool dtarnPartsHaveComponents(const dtarnFile* job);
+
+// Combined states, the views that a product's author has saved, can hide items of components and
+// show their annotations. The host names them only if it has loaded these components. Returns
+// whether all components of the product must be loaded with it for this reason. That isn't possible
+// in minimum-memory mode.
+bool dtarnStatesNeedModels(dtarnFile* job);

@@ -614,8 +614,8 @@ TEST_F(States, OnlyViewsLoseTheirSize) {
   }
 }
 
-// The host then can't name what states hide or show within components.
-TEST_F(States, MayLackItemsOfComponentsThatArentInMemory) {
+// The host can only name what states hide or show within components if these are in memory.
+TEST_F(States, NameItemsOfComponentsThatArentLoaded) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
   model("pair.asm", kPair);
@@ -623,19 +623,25 @@ TEST_F(States, MayLackItemsOfComponentsThatArentInMemory) {
     const char* isLoaded;
     const char* mode;
     bool lacksItems;
-  } cases[] = {{"true", "1", false}, {"true", "2", true}, {"false", "1", true}};
+  } cases[] = {{"true", "1", false}, {"true", "2", true}, {"false", "1", false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.isLoaded) + " " + c.mode);
     model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm", "loaded": )" +
                          std::string(c.isLoaded) + R"(}],
-    "layerstates": [{"id": 1, "name": "WORK", "hidden": ["41/7"]}],
+    "layerstates": [{"id": 1, "name": "WORK", "hidden": ["41/7 note 5"]}],
     "combined": [{"id": 1, "name": "BARE", "layerstate": "WORK"},
                  {"id": 2, "name": "MARKED", "annotations": {"41/7 note 5": true}},
                  {"id": 3, "name": "PLAIN"}]})");
     settings("adapter/conversionMode=" + std::string(c.mode) + "\n");
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    EXPECT_EQ(messages_.find("[BARE] may not hide items") != std::string::npos, c.lacksItems);
-    EXPECT_EQ(messages_.find("[MARKED] may not show ann") != std::string::npos, c.lacksItems);
+    const char* way = "in PAIR.ASM and whatever else the host hasn't loaded: conversionMode 1";
+    EXPECT_EQ(messages_.find("[BARE] may not hide items " + std::string(way)) != std::string::npos,
+              c.lacksItems);
+    EXPECT_EQ(messages_.find("[MARKED] may not show annotations " + std::string(way)) !=
+                  std::string::npos,
+              c.lacksItems);
+    EXPECT_EQ(hiddenItems["BARE"].empty(), c.lacksItems);
+    EXPECT_EQ(annotations["MARKED"].empty(), c.lacksItems);
     EXPECT_EQ(messages_.find("[PLAIN] may not"), std::string::npos) << messages_;
   }
 }
@@ -722,17 +728,27 @@ TEST_F(States, PartsHaveShapesOfTheirOwn) {
   EXPECT_THAT(substitutes["SMALL"], ElementsAre("40 shape 3"));
 }
 
-TEST_F(States, ShapesOfPartsLackComponentsOfQuilts) {
-  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
-    "quilts": [{"id": 60, "solids": [{"id": 61, "box": [3, 3, 3]}]}],
-    "representations": [{"id": 3, "name": "LIGHT", "changes": {"quilts": []}}]})");
-  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
-    "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");
-  for (const bool areSingle : {false, true}) {
-    settings(std::string("adapter/outputDatumQuilt=1\nadapter/attrFlag/Quilt=") +
-             (areSingle ? "16\n" : "0\n"));
-    EXPECT_EQ(convert("top.asm"), 0) << messages_;
-    EXPECT_EQ(messages_.find("quilts and cables of the whole") != std::string::npos, areSingle);
+TEST_F(States, ReducedShapesContainQuilts) {
+  for (const bool hasFace : {true, false}) {
+    const std::string face = hasFace ? R"("faces": [{"id": 11, "corners": [0, 1, 2]}],)" : "";
+    model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]], )" + face + R"(
+      "quilts": [{"id": 60, "solids": [{"id": 61, "box": [3, 3, 3]}]}],
+      "representations": [{"id": 3, "name": "LIGHT", "changes":
+        {"quilts": [{"id": 60, "solids": [{"id": 61, "box": [1, 1, 1]}]}]}}]})");
+    model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+      "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");
+    for (const bool areSingle : {false, true}) {
+      SCOPED_TRACE(areSingle + 2 * hasFace);
+      settings(std::string("adapter/outputDatumQuilt=1\nadapter/attrFlag/Quilt=") +
+               (areSingle ? "16\n" : "0\n"));
+      EXPECT_EQ(convert("top.asm"), 0) << messages_;
+      const bool isWhole = areSingle && !hasFace;  // there is no shape that could be replaced
+      EXPECT_EQ(messages_.find("shows the whole part") != std::string::npos, isWhole) << messages_;
+      EXPECT_EQ(shapeCount(), isWhole ? 1 : areSingle ? 3 : 2);
+      if (!areSingle || isWhole) continue;
+      EXPECT_TRUE(scenes["SMALL"]["40"].isVisible);
+      EXPECT_FALSE(scenes["SMALL"]["40/0"].isVisible) << "the quilt of the whole part";
+    }
   }
 }
 
@@ -873,6 +889,30 @@ TEST_F(States, AJobMayNameARepresentation) {
                          "rules": {"40/7": "include", "41": "include"}}]})");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
   EXPECT_THAT(parts(), ElementsAre("40/7", "41/8"));
+}
+
+TEST_F(States, AJobsRepresentationShowsPartsInTheirReducedShapes) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
+    "representations": [
+      {"id": 3, "name": "LIGHT", "changes": {"faces": [{"id": 11, "corners": [0, 1, 2]}]}}],
+    "instances": {"WEDGE_L": {"points": [[0, 0, 0], [30, 0, 0], [0, 20, 0]]}}})");
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "wedge.prt"}, {"id": 8, "model": "wedge.prt"}],
+    "representations": [{"id": 5, "name": "HALF", "rules": {"8": {"representation": "LIGHT"}}}]})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "pair.asm"}, {"id": 41, "model": "pair.asm"},
+      {"id": 42, "model": "pair.asm"}, {"id": 43, "model": "wedge.prt", "instance": "WEDGE_L"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41/7": {"representation": "LIGHT"},
+      "42": {"representation": "HALF"}, "43": {"representation": "LIGHT"}}}]})");
+  recipe("adapter/formName=SMALL\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  std::map<std::string, int> counts;
+  for (const std::string& triangle : triangles) counts[triangle.substr(0, triangle.find(' '))]++;
+  using testing::Pair;
+  EXPECT_THAT(counts,
+              ElementsAre(Pair("40/7", 2), Pair("40/8", 2), Pair("41/7", 1), Pair("41/8", 2),
+                          Pair("42/7", 2), Pair("42/8", 1), Pair("43", 1)));
 }
 
 TEST_F(States, AProcessIsASequence) {
