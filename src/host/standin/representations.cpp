@@ -231,18 +231,19 @@ ZemStatus activate(ZemMdl handle, const Representation& representation) {
 
 struct ReducedPart {
   Path path;
-  nlohmann::json changes;  // to the whole part
+  Representation shown;  // the part's own
 };
 
-// Returns what a representation of the part at `path` changes in it, or null for the whole part.
-const nlohmann::json* changesBy(const Representation& representation, const Model& model,
-                                const Path& path) {
+// Returns the reduced shape in which a representation of `model` shows the part at `path`, or null
+// for the whole part.
+const Representation* reducedShape(const Representation& representation, const Model& model,
+                                   const Path& path) {
   const RepresentationRule* rule = ruleOf(representation, path);
   const Representation* own = rule ? representationBy(*rule, model) : nullptr;
   if (!own) return nullptr;
   const Path below = pathBelow(*rule, path);
-  if (!below.empty()) return changesBy(*own, *componentAt(model, rule->path)->model, below);
-  return own->changes.is_null() ? nullptr : &own->changes;
+  if (!below.empty()) return reducedShape(*own, *componentAt(model, rule->path)->model, below);
+  return own->changes.is_null() ? nullptr : own;
 }
 
 void findReduced(const Representation& representation, const Model& top, const Model& assembly,
@@ -250,8 +251,8 @@ void findReduced(const Representation& representation, const Model& top, const M
   for (const Feature& feature : assembly.features) {
     if (!feature.component || !feature.component->model) continue;
     path->push_back(feature.id);
-    if (const nlohmann::json* changes = changesBy(representation, top, *path)) {
-      found->push_back({*path, *changes});
+    if (const Representation* shown = reducedShape(representation, top, *path)) {
+      found->push_back({*path, *shown});
     }
     findReduced(representation, top, *feature.component->model, path, found);
     path->pop_back();
@@ -271,17 +272,18 @@ ZemStatus reduceParts(Model* top, const Representation& representation) {
   Path path;
   findReduced(representation, *top, *top, &path, &parts);
   for (const ReducedPart& part : parts) {
-    Model* assembly = top;
+    Model* model = top;
     for (const int& id : part.path) {
       const bool isPart = &id == &part.path.back();
-      const auto feature = std::find_if(assembly->features.begin(), assembly->features.end(),
+      const auto feature = std::find_if(model->features.begin(), model->features.end(),
                                         [id](const Feature& each) { return each.id == id; });
       if (isPart || feature->component->changes.is_null()) {
-        const nlohmann::json changes = isPart ? part.changes : nlohmann::json::object();
-        if (ZemStatus status = changeComponent(assembly, &*feature, changes)) return status;
+        const nlohmann::json changes = isPart ? part.shown.changes : nlohmann::json::object();
+        if (ZemStatus status = changeComponent(model, &*feature, changes)) return status;
       }
-      assembly = feature->component->model;
+      model = feature->component->model;
     }
+    model->record<States>().activeRepresentation = part.shown.id;
   }
   return ZEM_TK_NO_ERROR;
 }
