@@ -32,8 +32,8 @@ std::string NameIn(int folder, const std::string& name) {
   return path + std::string(path == std::string("/") ? "" : "/") + name;
 }
 
-// Returns whether a path may go through this link in the folder `above`. `isLast` says that the path
-// ends with it.
+// Returns whether a path may go through this link in the folder `above`. With `isLast`, the path
+// ends there.
 bool IsFollowed(const struct stat& link, int above, bool isLast) {
   struct stat folder;
   return IsMeant(link) || (!isLast && fstat(above, &folder) == 0 && !(folder.st_mode & S_IWOTH));
