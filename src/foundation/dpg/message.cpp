@@ -11,6 +11,7 @@
 #include <cstring>
 #include <ctime>
 #include <string>
+#include <unordered_set>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -21,6 +22,8 @@
 #include "foundation/dpg/text.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/folder_entries.h"
+#include "platform/plat/path.h"
 #include "platform/plat/pipe_signal.h"
 #include "platform/plat/time.h"
 
@@ -101,11 +104,26 @@ FILE* openLog(const std::string& path, const char* mode) {
   return nullptr;
 }
 
+// Returns the lowest number, from 1 on, for which there is no log BEGIN + number + ".log". The
+// folder is read once, since asking for each name would take long where there are many logs.
+int firstFreeNumber(const std::string& begin) {
+  const std::string path = plat::NewPath(begin);
+  const size_t nameBegin = path.rfind('/') + 1;
+  const std::string folder = path.substr(0, nameBegin), name = path.substr(nameBegin);
+  std::unordered_set<std::string> taken;
+  plat::ForEachEntry(opendir(folder.empty() ? "." : folder.c_str()), [&](const dirent& entry) {
+    if (strncmp(entry.d_name, name.c_str(), name.size()) == 0) taken.insert(entry.d_name);
+  });
+  int number = 1;
+  while (taken.contains(name + std::to_string(number) + ".log")) number++;
+  return number;
+}
+
 // Opens a new log file, named with the first number that no log has yet.
 FILE* openNumberedLog(std::string* path) {
-  const std::string base = *path + "_";
-  for (int number = 1;; number++) {
-    *path = base + std::to_string(number) + ".log";
+  const std::string begin = *path + "_";
+  for (int number = firstFreeNumber(begin);; number++) {  // another process may take the number
+    *path = begin + std::to_string(number) + ".log";
     FILE* file = dpgFopen(path->c_str(), "w+x");
     if (file || errno != EEXIST) return file;
   }

@@ -21,20 +21,33 @@
 namespace plat {
 namespace {
 
+constexpr int kAppends = 0x1000;  // in FILE::_flags
+constexpr int kIsLocked = 0x80;   // in FILE::_flags2
+
 // A stream of Fdopen, as the callbacks of the C library see it. All these objects form a list, in
 // which a forked child finds the streams. The list needs no lock, which another thread could hold
 // at the time of the fork: objects are never removed, but used again for other streams.
 struct OwnFile {
   std::atomic<bool> isUsed{true};
   std::atomic<FILE*> stream{nullptr};
+  std::atomic<bool> isShared{false};  // a forked process uses the same file, with its position
+  bool isInherited = false;           // that process is the parent of this one
   int descriptor = -1;
-  bool isInherited = false;  // the parent process uses the same file, with the same position
+  // The position in the file, so that asking for it needs no system call. It is known after the
+  // first seek, as in the C library's own streams; before that it is -1.
+  off64_t position = -1;
   OwnFile* next = nullptr;
 };
 constinit std::atomic<OwnFile*> files{nullptr};
 
+// Runs in the parent after a fork.
+void ShareFiles() {
+  for (OwnFile* file = files; file; file = file->next) file->isShared = true;
+}
+
 // Runs at the start of a forked child. The parent writes the text that is still in the buffers.
 void LeaveTextToParent() {
+  ShareFiles();
   for (OwnFile* file = files; file; file = file->next) {
     file->isInherited = true;
     FILE* const stream = file->stream;
@@ -42,30 +55,45 @@ void LeaveTextToParent() {
   }
 }
 
+// Makes `file` stand for a file that no other process shares.
+void BeginOwn(OwnFile* file) {
+  file->isShared = false;
+  file->isInherited = false;
+  file->position = -1;
+}
+
 OwnFile* NewOwnFile(int descriptor) {
-  [[maybe_unused]] static const int isKnown = pthread_atfork(nullptr, nullptr, LeaveTextToParent);
+  [[maybe_unused]] static const int isKnown =
+      pthread_atfork(nullptr, ShareFiles, LeaveTextToParent);
   OwnFile* file = files;
-  while (file && file->isUsed.exchange(true)) file = file->next;
+  while (file && (file->isUsed || file->isUsed.exchange(true))) file = file->next;
   if (!file) {
     file = new OwnFile;
     file->next = files;
     while (!files.compare_exchange_weak(file->next, file)) {}
   }
   file->descriptor = descriptor;
-  file->isInherited = false;
+  BeginOwn(file);
   return file;
 }
 
 ssize_t ReadOwn(void* cookie, char* buffer, size_t size) {
-  const int descriptor = static_cast<OwnFile*>(cookie)->descriptor;
+  auto* const file = static_cast<OwnFile*>(cookie);
   ssize_t count;
-  while ((count = read(descriptor, buffer, size)) < 0 && errno == EINTR) {}
+  while ((count = read(file->descriptor, buffer, size)) < 0 && errno == EINTR) {}
+  if (count > 0 && file->position >= 0) file->position += count;
   return count;
 }
 
 ssize_t WriteOwn(void* cookie, const char* bytes, size_t size) {
+  auto* const file = static_cast<OwnFile*>(cookie);
   size_t written;
-  WriteAll(static_cast<OwnFile*>(cookie)->descriptor, {bytes, size}, &written);
+  WriteAll(file->descriptor, {bytes, size}, &written);
+  if (file->stream.load()->_flags & kAppends) {
+    file->position = -1;
+  } else if (file->position >= 0) {
+    file->position += static_cast<off64_t>(written);
+  }
   return static_cast<ssize_t>(written);
 }
 
@@ -73,15 +101,21 @@ ssize_t WriteOwn(void* cookie, const char* bytes, size_t size) {
 // where the stream has been read. In a forked child, that would make the parent read bytes twice.
 // So there the position of an inherited file can't be set if the stream can read.
 int SeekOwn(void* cookie, off64_t* offset, int whence) {
-  const auto* const file = static_cast<OwnFile*>(cookie);
+  auto* const file = static_cast<OwnFile*>(cookie);
   const bool moves = whence != SEEK_CUR || *offset != 0;
+  if (!moves && file->position >= 0 && !file->isShared) {
+    *offset = file->position;
+    return 0;
+  }
   if (moves && file->isInherited && __freadable(file->stream)) {
     errno = ESPIPE;
     return -1;
   }
   const off64_t position = lseek(file->descriptor, *offset, whence);
-  if (position >= 0) *offset = position;
-  return position < 0 ? -1 : 0;
+  if (position < 0) return -1;
+  *offset = position;
+  if (moves) file->position = position;
+  return 0;
 }
 
 int CloseOwn(void* cookie) {
@@ -91,8 +125,6 @@ int CloseOwn(void* cookie) {
   file->isUsed = false;
   return close(descriptor);
 }
-
-constexpr int kIsLocked = 0x80;  // in FILE::_flags2
 
 // Opens the file with the exact Linux name `path`. Fails with EACCES when the name is a link that
 // another user has made, except for links of root.
@@ -153,13 +185,14 @@ FILE* FopenRegular(const char* name, const char* mode) {
   const int descriptor = Open(name, OpenFlags(mode) | O_NONBLOCK);
   struct stat info;
   if (descriptor < 0) return nullptr;
-  if (fstat(descriptor, &info) == 0 && S_ISREG(info.st_mode)) return Fdopen(descriptor, mode);
+  if (fstat(descriptor, &info) == 0 && S_ISREG(info.st_mode))
+    return Fdopen(descriptor, mode, false);
   close(descriptor);
   errno = EINVAL;
   return nullptr;
 }
 
-FILE* Fdopen(int descriptor, const char* mode) {
+FILE* Fdopen(int descriptor, const char* mode, bool mayBeTerminal) {
   const char way[] = {mode[0], strchr(mode, '+') ? '+' : '\0', '\0'};  // fopencookie misses "rt+"
   OwnFile* const file = NewOwnFile(descriptor);
   FILE* stream = fopencookie(file, way, {ReadOwn, WriteOwn, SeekOwn, CloseOwn});
@@ -167,7 +200,7 @@ FILE* Fdopen(int descriptor, const char* mode) {
     file->stream = stream;
     stream->_fileno = descriptor;  // so that fileno() works for this stream
     const int error = errno;
-    if (isatty(descriptor)) setvbuf(stream, nullptr, _IOLBF, 0);
+    if (mayBeTerminal && isatty(descriptor)) setvbuf(stream, nullptr, _IOLBF, 0);
     errno = error;
     // The C library always locks streams with callbacks, in case these start a thread. Without
     // that, getc is five times as fast.
@@ -181,7 +214,7 @@ FILE* Fdopen(int descriptor, const char* mode) {
 bool Reopen(FILE* stream, int descriptor, const char* mode) {
   // The bits of the C library for a stream that can't be read, that can't be written, that writes
   // each line at once, or that appends.
-  constexpr int kWays = 0x4 | 0x8 | 0x200 | 0x1000;
+  constexpr int kWays = 0x4 | 0x8 | 0x200 | kAppends;
   FILE* const model = Fdopen(descriptor, mode);
   if (!model) return false;
   fflush(stream);
@@ -189,11 +222,12 @@ bool Reopen(FILE* stream, int descriptor, const char* mode) {
   const off_t position = lseek(descriptor, 0, SEEK_CUR);
   const bool isDone = dup3(descriptor, stream->_fileno, O_CLOEXEC) >= 0;
   if (isDone) {
-    for (OwnFile* file = files; file; file = file->next) {
-      if (file->stream == stream) file->isInherited = false;
-    }
+    OwnFile* own = files;
+    while (own && own->stream != stream) own = own->next;
+    if (own) BeginOwn(own);
     rewind(stream);  // only now, since a parent process may still use the old file's position
     lseek(stream->_fileno, position, SEEK_SET);
+    if (own) own->position = position;
     stream->_flags = (stream->_flags & ~kWays) | (model->_flags & kWays);
   }
   fclose(model);
@@ -207,9 +241,9 @@ bool Seek(FILE* stream, int64_t offset, int whence) {
   // a second buffer, and _IO_save_base is then set.
   const bool isReading = behind + ahead > 0 && !__fwriting(stream) && !stream->_IO_save_base;
   if (isReading && whence != SEEK_END) {
-    const off_t end = whence == SEEK_SET ? lseek(stream->_fileno, 0, SEEK_CUR) : ahead;
-    const int64_t step = offset - (end - ahead);
-    if (end >= 0 && -behind <= step && step <= ahead) {
+    const int64_t from = whence == SEEK_SET ? ftello(stream) : 0;
+    const int64_t step = offset - from;
+    if (from >= 0 && -behind <= step && step <= ahead) {
       stream->_IO_read_ptr += step;
       stream->_flags &= ~_IO_EOF_SEEN;
       return true;

@@ -16,7 +16,9 @@ namespace plat {
 // exit neither writes the parent's buffered bytes once more nor moves the position in the file. For
 // that, seeking beyond the buffer fails in the child if the stream can read.
 FILE* Fopen(const char* name, const char* mode);
-FILE* Fdopen(int descriptor, const char* mode);  // the stream owns the descriptor
+// Makes a stream of an open file, which then belongs to the stream. Callers that know that the file
+// is no terminal save a system call by saying so.
+FILE* Fdopen(int descriptor, const char* mode, bool mayBeTerminal = true);
 // Makes an open stream go on with another file, like freopen(), which can't do that for streams of
 // Fopen. Takes ownership of the descriptor. Returns false, and leaves the stream as it was, when
 // memory is short.

@@ -45,8 +45,9 @@ std::string fileToOpen(const char* name, const char* mode) {
   return mode[0] == 'w' ? fileAsSpelt(name) : fileOf(name);
 }
 
-// Opens a file for a stream with this mode of fopen(). Returns the descriptor, or -1.
-int openForStream(const char* name, const char* mode) {
+// Opens a file for a stream with this mode of fopen(). Returns the descriptor, or -1. Sets
+// *isDevice to whether the file may be a terminal.
+int openForStream(const char* name, const char* mode, bool* isDevice) {
   if (mode[0] != 'r' && mode[0] != 'w' && mode[0] != 'a') {
     errno = EINVAL;
     return -1;
@@ -61,11 +62,14 @@ int openForStream(const char* name, const char* mode) {
     descriptor = path.empty() ? -1 : ::open(path.c_str(), flags, 0666);
   }
   if (descriptor < 0) return -1;
-  if (isFolder(descriptor)) {
+  struct stat info;
+  const bool isKnown = fstat(descriptor, &info) == 0;
+  if (isKnown && S_ISDIR(info.st_mode)) {
     ::close(descriptor);
     errno = EISDIR;
     return -1;
   }
+  *isDevice = !isKnown || S_ISCHR(info.st_mode);
   if (mode[0] == 'a' && !(flags & O_RDWR)) lseek(descriptor, 0, SEEK_END);
   return descriptor;
 }
@@ -259,8 +263,9 @@ int close(int descriptor) { return ::close(descriptor); }
 // once more.
 
 FILE* fopen(const char* name, const char* mode) {
-  const int descriptor = openForStream(name, mode);
-  return descriptor < 0 ? nullptr : plat::Fdopen(descriptor, mode);
+  bool isDevice;
+  const int descriptor = openForStream(name, mode, &isDevice);
+  return descriptor < 0 ? nullptr : plat::Fdopen(descriptor, mode, isDevice);
 }
 
 FILE* wfopen(const char16_t* name, const char16_t* mode) {
@@ -275,7 +280,8 @@ FILE* freopen(const char* name, const char* mode, FILE* stream) {
     const std::string path = fileToOpen(name, mode);
     if (!path.empty()) return ::freopen(path.c_str(), mode, stream);
   } else {
-    const int descriptor = openForStream(name, mode);
+    bool isDevice;
+    const int descriptor = openForStream(name, mode, &isDevice);
     if (descriptor >= 0 && plat::Reopen(stream, descriptor, mode)) return stream;
   }
   ::fclose(stream);

@@ -114,6 +114,7 @@ TEST_F(CFiles, AForkedChildThatEndsWritesNothingOnceMore) {
 
 TEST_F(CFiles, AForkedChildGoesOnWriting) {
   FILE* stream = win::fopen("log", "w");
+  fseek(stream, 0, SEEK_SET);
   fputs("parent\n", stream);
   fflush(stdout);
   const pid_t child = fork();
@@ -127,6 +128,7 @@ TEST_F(CFiles, AForkedChildGoesOnWriting) {
   int status = 0;
   waitpid(child, &status, 0);
   EXPECT_EQ(status, 0);
+  EXPECT_EQ(ftell(stream), 13) << "after the texts of both";
   EXPECT_EQ(win::fclose(stream), 0);
   EXPECT_EQ(read("log"), "child\nparent\n");
   EXPECT_EQ(read("other"), "next");

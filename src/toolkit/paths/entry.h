@@ -7,6 +7,8 @@
 // Symbolic links in a tree are copied and removed as links; files behind them are never touched.
 #pragma once
 
+#include <utility>
+
 #include "platform/win/crt.h"
 #include "toolkit/core/object.h"
 #include "toolkit/paths/file_operations.h"
@@ -36,7 +38,7 @@ enum btkFSLinkResult : int32_t {
 class btkFSEntry : public btkObject {
  public:
   btkFSEntry() = default;
-  btkFSEntry(const btkFSString& path) : path_(path) {}
+  btkFSEntry(btkFSString path) : path_(std::move(path)) {}
   // Makes an object for the file or folder with this path, which needn't exist. The path is empty
   // if the text isn't valid.
   template <btkTextLike T>
@@ -134,7 +136,7 @@ class btkFSEntry : public btkObject {
 class btkFSEntryInfo : public btkFSEntry {
  public:
   btkFSEntryInfo() = default;
-  explicit btkFSEntryInfo(const btkFSEntry& entry) : btkFSEntry(entry) {}
+  explicit btkFSEntryInfo(btkFSEntry entry) : btkFSEntry(std::move(entry)) {}
   template <btkTextLike T>
   explicit btkFSEntryInfo(const T& path) : btkFSEntry(path) {}
 

@@ -65,7 +65,7 @@ void btkFSList::addContents(const btkFSEntry& folder, const char* pattern) {
     if (pattern && !btkString(name).MatchPattern(pattern)) continue;
     btkFSString path = folder.Path();
     if (path.AppendName(name)) {
-      entries_.Append(std::make_unique<btkFSEntryInfo>(btkFSEntry(path)));
+      entries_.Append(std::make_unique<btkFSEntryInfo>(btkFSEntry(std::move(path))));
     }
   }
   if (result == BTK_DIR_FAILED) SetStatus(static_cast<int32_t>(win::GetLastError()));

@@ -96,7 +96,7 @@ int32_t guessEncoding(pfa* file, std::string text, bool mayReadOn, int32_t* enco
     if (!plat::IsUtf8(text)) return PFA_E_NO_ERROR;
     // In the encoding of the user's language, characters that it lacks are written as escapes in
     // ASCII letters (unicode/escape.h), which are only understood when the file is read in it.
-    if (isAscii(text) && text.find("=%%%") != text.npos) return PFA_E_NO_ERROR;
+    if (text.find("=%%%") != text.npos && isAscii(text)) return PFA_E_NO_ERROR;
     if (!mayReadOn || !isAscii(text)) break;
     text = cut;
     if (const int32_t status = readBlock(file, PfaReadFile, &text)) return status;
