@@ -7,6 +7,7 @@
 #include "platform/plat/text.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/text_mode.h"
+#include "toolkit/text/copies.h"
 #include "toolkit/text/language.h"
 #include "toolkit/text/wide.h"
 #include "toolkit/unicode/classes.h"
@@ -77,6 +78,10 @@ std::string btkToCase(const char* source, btkCaseMode mode) {
   if (!btk_unicode_mode()) return changeBytes(source, toUpper ? char_to_upper : char_to_lower);
   return orReported(changeWide(source, toUpper ? btk_wcsupr : btk_wcslwr), source,
                     "ConvertCase_BothEncodings");
+}
+
+char* str_dup_upper(const char* text) {
+  return text ? str_dup(btkToCase(text, BTK_CASE_UPPER).c_str()) : nullptr;
 }
 
 void zem_cnvrt_to_title(const char* source, char* destination) {

@@ -20,6 +20,8 @@ bool str_has_upper_case(const char* text);
 
 // Returns a copy of the text in upper or lower case, as `mode` says.
 std::string btkToCase(const char* source, btkCaseMode mode);
+// Returns a copy of the text in upper case, which the caller frees with freemem. Null for null.
+char* str_dup_upper(const char* text);
 
 // ---- Single bytes: ASCII letters, and Latin-1 letters in Latin-1 mode
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "toolkit/memory/memmgr.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/run_mode.h"
 #include "toolkit/runtime/text_mode.h"
@@ -53,14 +54,15 @@ TEST(Case, DISABLED_bytes) {
       "E\xD7",
       text) = 0;
   for (const char* c = text; *c; c++) printf("%02X", static_cast<uint8_t>(*c));
-  printf(" %s %s %s %d", btkToCase("\u00C9E", BTK_CASE_LOWER).c_str(),
-         btkToCase("stra\u00DFe", BTK_CASE_UPPER).c_str(), title("hELLO").c_str(),
-         static_cast<uint8_t>(char_to_upper('\xF7')));
+  char* const upper = str_dup_upper("\u00E9stra\u00DFe");
+  printf(" %s %s %s %d", btkToCase("\u00C9E", BTK_CASE_LOWER).c_str(), upper,
+         title("hELLO").c_str(), static_cast<uint8_t>(char_to_upper('\xF7')));
+  freemem(upper);
 }
 TEST(Case, BytesOfLatin1FollowTheLanguage) {
   EXPECT_EQ(runChild("Case.DISABLED_bytes", {"TEST_IN_FRENCH=1"}).output,
-            "E965D7 \u00C9e STRA\u00DFE Hello 247");
-  EXPECT_EQ(runChild("Case.DISABLED_bytes").output, "C965D7 \u00C9e STRA\u00DFE Hello 247");
+            "E965D7 \u00C9e \u00E9STRA\u00DFE Hello 247");
+  EXPECT_EQ(runChild("Case.DISABLED_bytes").output, "C965D7 \u00C9e \u00E9STRA\u00DFE Hello 247");
 }
 
 TEST(Case, ComparesAsCapitals) {

@@ -23,6 +23,7 @@ struct PF_File_Ptr {
   int32_t position = 0;
   pfuState state = pfuState::Idle;
   int32_t firstLoss = PFU_SUCCESS;  // the status of the first write whose bytes were lost
+  std::string refused;  // the bytes of that write, if the next write can still make up for it
   win::Handle handle = PF_NULL_Handle;
   win::Socket socket = PF_NULL_Descriptor;
 };

@@ -214,6 +214,22 @@ TEST(HandleStream, AFileThatWasCutIsAFailure) {
   EXPECT_EQ(direct.stream.close(), PFU_TOO_LARGE) << "though nothing was left in the buffer";
 }
 
+TEST(HandleStream, ARefusedTextCanBeWrittenAgain) {
+  const TestFolder folder;
+  for (const char* next : {"cdef", "gh"}) {
+    Opened file(folder.path + next, PFU_WRITE, PFU_BINARY, 8);
+    EXPECT_EQ(pfu_fputs(file.stream, "abcd"), PFU_SUCCESS);
+    {
+      const FullDisk disk(2);
+      EXPECT_EQ(pfu_fputs(file.stream, "cdef"), PFU_TOO_LARGE);
+      EXPECT_EQ(pfu_fputs(file.stream, "cdef"), PFU_TOO_LARGE);
+    }
+    EXPECT_EQ(pfu_fputs(file.stream, next), PFU_SUCCESS);
+    EXPECT_EQ(file.stream.close() == PFU_SUCCESS, std::string(next) == "cdef");
+    EXPECT_EQ(folder.read(next), std::string("abcd") + next);
+  }
+}
+
 TEST(HandleStream, PrintsAndListsWhatIsOpen) {
   const TestFolder folder;
   pfu_set_dbg_list(1);

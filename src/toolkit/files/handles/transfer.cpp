@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
+#include <string_view>
 
 #include "platform/win/error.h"
 #include "toolkit/files/handles/stream_record.h"
@@ -200,10 +201,6 @@ int32_t pfu_fflush(PF_File_Ptr* stream) {
 
 // Puts bytes into the buffer, or writes them at once if they don't fit. Returns a pfuStatus.
 static int32_t put(PF_File_Ptr* stream, int32_t count, const char* bytes) {
-  if (count > roomOf(stream)) {
-    const int32_t status = pfu_fflush(stream);
-    if (status != PFU_SUCCESS) return status;
-  }
   if (count <= roomOf(stream)) {
     char* end = stream->buffer.data() + stream->count;
     stream->count += convertForWrite(stream->mode, end, bytes, count);
@@ -216,6 +213,14 @@ static int32_t put(PF_File_Ptr* stream, int32_t count, const char* bytes) {
   return pfu_write_internal(stream, length, converted.data(), nullptr);
 }
 
+// Remembers a failed write, or that the text of a refused one has been written after all.
+// `isRefused` tells that nothing of the text was written.
+static void noteLoss(PF_File_Ptr* stream, std::string_view text, int32_t status, bool isRefused) {
+  const bool isFirst = stream->firstLoss == PFU_SUCCESS || stream->refused == text;
+  if (isFirst) stream->firstLoss = status;
+  stream->refused = isFirst && isRefused ? text : "";
+}
+
 int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes) {
   constexpr char kName[] = "pfu_fwrite";
   if (!stream) return pfu_report_null_file(kName);
@@ -225,8 +230,12 @@ int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes) {
     return pfuMisuse(kName, "attempt to write after reading without fseek.");
   }
   if (count <= 0) return PFU_SUCCESS;
-  const int32_t status = put(stream, count, bytes);
-  if (stream->firstLoss == PFU_SUCCESS) stream->firstLoss = status;
+  int32_t status = count > roomOf(stream) ? pfu_fflush(stream) : int32_t{PFU_SUCCESS};
+  const bool isRefused = status != PFU_SUCCESS;
+  if (!isRefused) status = put(stream, count, bytes);
+  if (status != PFU_SUCCESS || stream->firstLoss != PFU_SUCCESS) {
+    noteLoss(stream, {bytes, static_cast<size_t>(count)}, status, isRefused);
+  }
   return status;
 }
 
