@@ -39,8 +39,10 @@ struct AllWriters {
     dvfWriters.olV8 = shapeWriter<2>;
     dvfWriters.olV9 = shapeWriter<3>;
     dvfWriters.ksg = shapeWriter<4>;
-    dvfWriters.others = {{DVF_FORMAT_SCENE, 700, "", finishStep<4>, "", shapeWriter<5>},
-                         {DVF_FORMAT_SCENE, 1, "", finishStep<5>, "", shapeWriter<5>}};
+    dvfWriters.others = {
+        {DVF_FORMAT_SCENE, 700, "", finishStep<4>, "", shapeWriter<5>, DVF_LEVEL_VDI,
+         DVF_SHAPE_BGF},
+        {DVF_FORMAT_SCENE, 1, "", finishStep<5>, "", shapeWriter<5>, DVF_LEVEL_PS, DVF_SHAPE_GBF}};
   }
   ~AllWriters() { dvfWriters = {}; }
 };
@@ -66,8 +68,8 @@ TEST(dvfFile, TheRecipeSelectsTheWriters) {
        DVF_SHAPE_OL_V9},
       {both + "outputKStel=2000", dvfWriters.edV3d, 20, dvfWriters.ksg, DVF_SHAPE_KSG},
       {both + "outputKStel=1", dvfWriters.edV1, 4, dvfWriters.olV4, DVF_SHAPE_OL_V4},
-      {both + "outputKStel=0\noutputMockup=1", finishStep<5>, DVF_LEVEL_VDI, shapeWriter<5>,
-       DVF_SHAPE_BGF},
+      {both + "outputKStel=0\noutputMockup=1", finishStep<5>, DVF_LEVEL_PS, shapeWriter<5>,
+       DVF_SHAPE_GBF},
       {both + "outputKStel=0\noutputMockup=700", finishStep<4>, DVF_LEVEL_VDI, shapeWriter<5>,
        DVF_SHAPE_BGF},
       {"", nullptr, 0, nullptr, 0},

@@ -67,8 +67,11 @@ void dvfWritersInit() {
   dvfWriters.thumbnail = dvfOlWriteThumbnail;
   dvfWriters.structureContents = dvfEd2ReadContents;
   dvfWriters.others = {
-      {DVF_FORMAT_SCENE, 700, "vdi v4", dvfVdiWriteV4, "bgf shape", dbgfShapeWrite},
-      {DVF_FORMAT_SCENE, 1, "vdi v3", dvfVdiWriteV3, "bgf shape", dbgfShapeWrite},
-      {DVF_FORMAT_LISTING, 1, "_ps", dvfPsWrite, "gbf shape", dvfGbfShapeWrite},
+      {DVF_FORMAT_SCENE, 700, "vdi v4", dvfVdiWriteV4, "bgf shape", dbgfShapeWrite, DVF_LEVEL_VDI,
+       DVF_SHAPE_BGF},
+      {DVF_FORMAT_SCENE, 1, "vdi v3", dvfVdiWriteV3, "bgf shape", dbgfShapeWrite, DVF_LEVEL_VDI,
+       DVF_SHAPE_BGF},
+      {DVF_FORMAT_LISTING, 1, "_ps", dvfPsWrite, "gbf shape", dvfGbfShapeWrite, DVF_LEVEL_PS,
+       DVF_SHAPE_GBF},
   };
 }

@@ -90,7 +90,7 @@ TEST(dvfFileMoveOutputs, AFailedMoveGivesEarlierCompanionsBack) {
 TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   const dvfWriterTable table = dvfWriters;
   dvfWriters.others = {{DVF_FORMAT_SCENE, 700, "", [](dvfFile*) { return 1; }, "",
-                        [](dvfFile*, dvfAssembly*) { return 0; }}};
+                        [](dvfFile*, dvfAssembly*) { return 0; }, DVF_LEVEL_VDI, DVF_SHAPE_BGF}};
   dvfTestJob job("outputAssembly=1\noutputShape=1\noutputKStel=0\noutputMockup=700");
   job.write("out/frame.ol", "of the viewer");
   job.write("out/frame.bmf", "of the user, who is told");

@@ -93,7 +93,7 @@ std::vector<dvfFormatWriter> otherWriters(const dvfFile* file) {
                                     });
     writers.push_back(found != dvfWriters.others.end()
                           ? *found
-                          : dvfFormatWriter{format.id, 0, name, nullptr, name, nullptr});
+                          : dvfFormatWriter{format.id, 0, name, nullptr, name, nullptr, {}, {}});
   }
   return writers;
 }
@@ -150,8 +150,7 @@ bool selectStructure(dvfFile* file, const Formats& formats) {
   }
   for (const dvfFormatWriter& other : formats.others) {
     if (!select(file, other.structureName, other.structure)) return false;
-    if (formats.viewer > 0) continue;
-    file->outputLevel = other.format == DVF_FORMAT_SCENE ? DVF_LEVEL_VDI : DVF_LEVEL_PS;
+    if (formats.viewer <= 0) file->outputLevel = other.level;
   }
   if (formats.external.structure) {
     dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating output to external format %s files\n",
@@ -196,8 +195,7 @@ bool selectShapes(dvfFile* file, const Formats& formats) {
   for (const dvfFormatWriter& other : formats.others) {
     if (dvfFormats()[other.format].shapes.empty()) continue;
     if (!select(file, other.shapeName, other.shape)) return false;
-    if (formats.viewer > 0) continue;
-    file->shapeFormat = other.format == DVF_FORMAT_SCENE ? DVF_SHAPE_BGF : DVF_SHAPE_GBF;
+    if (formats.viewer <= 0) file->shapeFormat = other.shapeFormat;
   }
   return true;
 }

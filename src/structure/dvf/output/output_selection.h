@@ -11,7 +11,7 @@ struct dvfFile;
 
 // Formats of structure files, as stored in dvfFileSettings::outputLevel.
 enum dvfOutputLevel : int32_t {
-  DVF_LEVEL_PS = 1,  // also further formats for other viewers
+  DVF_LEVEL_PS = 1,
   DVF_LEVEL_VDI = 3,
   DVF_LEVEL_ED_V1 = 4,
   DVF_LEVEL_ED_V2 = 5,  // ASCII; each binary form has the next higher number
@@ -25,7 +25,7 @@ enum dvfOutputLevel : int32_t {
 };
 
 enum dvfShapeFormat : int32_t {
-  DVF_SHAPE_GBF = 1,  // also those of further formats for other viewers
+  DVF_SHAPE_GBF = 1,
   DVF_SHAPE_BGF = 2,
   DVF_SHAPE_OL_V4 = 4,
   DVF_SHAPE_OL_V6 = 6,

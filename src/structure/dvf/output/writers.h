@@ -10,6 +10,7 @@
 
 #include "structure/dvf/file.h"
 #include "structure/dvf/output/formats.h"
+#include "structure/dvf/output/output_selection.h"
 
 // What an earlier structure file says about its result: the model, and the files that belong to it.
 struct dvfStructureContents {
@@ -27,6 +28,10 @@ struct dvfFormatWriter {
   dvfFinishStep structure;
   const char* shapeName;
   dvfShapeWriter shape;
+  // If the job writes no files for the viewer, the conversion asks these two what the files can
+  // store. DVF_LEVEL_PS and DVF_SHAPE_GBF stand for the least.
+  dvfOutputLevel level;
+  dvfShapeFormat shapeFormat;
 };
 
 struct dvfWriterTable {
