@@ -88,8 +88,10 @@ void monitorWanted(const dvconWanted& wanted) {
              wanted.nested);
 }
 
-// Returns a request that still uses the texts of `wanted` and of the run. If `wanted` has no output
-// folder, that of the request `asking` comes before that of the run.
+// Returns a request for what `wanted` describes. A recipe, output name or output folder that is
+// missing there is that of the run, except that the request `asking`, which may be null, can have
+// an output folder of its own. The texts aren't copied, so the result is only valid as long as they
+// are.
 dvconCommand requestFor(const dvconWanted& wanted, const dvconCommand* asking) {
   const char* folder = wanted.outputDirectory;
   if (!folder && asking) folder = asking->outputDirectory;

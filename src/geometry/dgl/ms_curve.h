@@ -35,10 +35,10 @@ struct dglMSCurve {
 dglMSCurve* dglMSCurveCreate(dglCurve* curve);  // `curve` may be null
 dglMSCurve* dglMSCurveAlloc();
 
-// Several faces and edge lists can use the same curve in space (dglMSCurve). This remembers which
-// of these curves have been copied. When all are copied with the same dglCurveCopies, the copies
-// share their curves as the originals do. They must be copied into one octree and by one matrix.
-// The originals must not be freed before this object.
+// Several faces and edge lists can use the same curve in space (dglMSCurve). This record remembers
+// which of these curves have been copied. When all are copied with the same dglCurveCopies, the
+// copies share their curves as the originals do. They must be copied into one octree and by one
+// matrix. The originals must not be freed before this object.
 struct dglCurveCopies {
   std::unordered_map<const dglMSCurve*, dglMSCurve*> made;  // one reference on each copy
 

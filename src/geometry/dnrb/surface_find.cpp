@@ -217,8 +217,8 @@ bool Descent::gaussNewton() {
   return determinant != 0;
 }
 
-// Sets `step_` to the next step to try. `kind` says how it is computed. False when there is nothing
-// more to try.
+// Sets `step_` to the step that is tried next; `kind` (Kind) says how to compute it. False when
+// there is nothing more to try.
 bool Descent::propose(int kind) {
   if (kind == GaussNewton) return gaussNewton();
   if (alone_ || kind == Scaled) {

@@ -130,10 +130,10 @@ void dglFacetMesh::insertVertex(int32_t number, int side) {
     const int32_t next = outline[(i + 1) % outline.size()];
     if (dglTurn(place, vertices_[outline[i]].place, vertices_[next].place) <= 0) return;
   }
-  // Smallest distance from the other vertices, as a share of the chord height, the largest distance
-  // that the job allows between triangles and surface. A nearer vertex would be merged with its
-  // neighbour.
-  constexpr double kApart = 0.05;  // relative to the chord height
+  // Smallest distance from the other vertices, relative to the chord height. (That is the largest
+  // distance that the job allows between triangles and surface.) A nearer vertex would be merged
+  // with its neighbour.
+  constexpr double kApart = 0.05;
   const double apart = kApart * context_->limits.maxChordHeight;
   double uv[2], point[3];
   dglTrimParameters(context_, place, uv);

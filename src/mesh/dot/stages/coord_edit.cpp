@@ -72,8 +72,8 @@ const float* followEdges(const std::vector<TexturedEdge>& edges, const float uv[
 
 // Returns a vertex at `coord` with the normal, colour and texture coordinates of `own`. If `plane`
 // isn't null, these data are interpolated at `coord` between the corners of the triangle `plane`
-// instead. But the texture coordinates that `edges` have at `coord` are exact, while the plane of a
-// triangle on a curved face leads away from them.
+// instead. Texture coordinates that one of the `edges` has at `coord` are preferred to both, since
+// they are exact, and interpolated ones aren't on a curved face.
 dotVertex* addVertexLike(dotOctree* octree, dotCoord* coord, const dotVertex* own,
                          const dotTriangle* plane, const std::vector<TexturedEdge>& edges,
                          const char* caller) {

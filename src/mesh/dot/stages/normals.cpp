@@ -64,9 +64,9 @@ void calcFanNormal(const dotTriangle* fan, const dotCoord* coord, float normal[3
   normal[2] = static_cast<float>(sum.z);
 }
 
-// Whether only triangles of the current fan use the vertex, in LODs with this near distance. It is
-// enough to test that they are marked as TAKEN (in a fan): the triangles of earlier fans are marked
-// too, but they don't use this vertex any more, since they have got other ones.
+// Whether only triangles of the current fan use the vertex, in LODs with this near distance. These
+// triangles are marked as TAKEN. Those of earlier fans are, too, but each fan has got vertices of
+// its own, so they don't use this one any more.
 bool belongsToFan(const dotVertex* vertex, float distance) {
   for (const dmAttribute* ref = vertex->refs; ref; ref = ref->next) {
     if (ref->tag != DOT_REF_TRIANGLE) return false;

@@ -49,9 +49,10 @@ void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvf
 // after it and everything below them.
 void dvfAssemblyReplaceInstance(dvfAssembly* subtree, const dvfAssembly* from, dvfAssembly* to);
 
-// Each model file has a source record, to which the nodes of the model refer. After the records of
-// two structure files were merged, makes every node refer to the record that replaces its own
-// (dvfSource::forward). Changes `subtree`, the siblings after it and everything below them.
+// Each model file has a source record, to which the nodes of the model refer. When two structure
+// files are merged, one record of a model replaces the other (dvfSource::forward). This function
+// then makes the nodes refer to the record that is left. It changes `subtree`, the siblings after
+// it and everything below them.
 void dvfAssemblyFixSourceReferences(dvfAssembly* subtree);
 
 // Copies a name and replaces each '/' and '\' by '_'. `target` may be `source`.
