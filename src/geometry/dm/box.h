@@ -1,4 +1,5 @@
-// Rays and boxes. A box is its minimum x, y, z and its maximum x, y, z.
+// Rays and boxes. A box is its minimum x, y, z and its maximum x, y, z. Only programs outside the
+// repository use this header.
 #pragma once
 
 // Returns 0 when the ray misses the box, 1 when it starts inside and leaves the box at `distance`,

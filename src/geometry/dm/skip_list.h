@@ -1,5 +1,6 @@
 // The one priority queue of the process: records in order of a float key, cheapest first, in a skip
-// list (W. Pugh, Skip Lists: A Probabilistic Alternative to Balanced Trees, 1990).
+// list (W. Pugh, Skip Lists: A Probabilistic Alternative to Balanced Trees, 1990). Only programs
+// outside the repository use this header.
 //
 //   struct Candidate { dmSkipListItem item; dotEdge* edge; };  // the item comes first
 //   dmSkipListInit(sizeof(Candidate));

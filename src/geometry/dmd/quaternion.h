@@ -1,4 +1,5 @@
-// Double-precision quaternions (x, y, z, w) with w >= 0. Angles are radians.
+// Double-precision quaternions (x, y, z, w) with w >= 0. Angles are radians. Only programs outside
+// the repository use this header.
 #pragma once
 
 void dmdQuaternionInverse(double out[4], const double quaternion[4]);

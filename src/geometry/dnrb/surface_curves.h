@@ -1,4 +1,5 @@
-// Curves of a NURB surface: its four sides and its lines of constant u or v.
+// Curves of a NURB surface: its four sides and its lines of constant u or v. Only programs outside
+// the repository use this header.
 #pragma once
 
 struct dnrbCurve;

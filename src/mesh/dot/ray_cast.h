@@ -1,4 +1,5 @@
-// Ray casts: find the triangle that a ray hits first.
+// Ray casts: find the triangle that a ray hits first. Only programs outside the repository use this
+// header.
 //
 //   dotOctreeBuildTriangleIndex(octree, distance);
 //   float t = -1;  // no limit

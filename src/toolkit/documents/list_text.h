@@ -1,4 +1,5 @@
-// Reads lists in parentheses into a tree of atoms, which can be changed and written again.
+// Reads lists in parentheses into a tree of atoms, which can be changed and written again. Only
+// programs outside the repository use this header.
 //
 //   !a comment
 //   #directive word "string \"with quotes\""

@@ -1,4 +1,5 @@
-// Reads HTML and XML into a tree that can be searched, changed and written again.
+// Reads HTML and XML into a tree that can be searched, changed and written again. Only programs
+// outside the repository use this header.
 //
 //   html_node* page = html_parse(nullptr, "<p class=a>Text");
 //   html_set_attr(html_find(page, "p", nullptr, nullptr), "class", "b");

@@ -1,5 +1,6 @@
 // Handles the text at the start of model files, and model files whose lines end with a carriage
-// return and a line feed, which the host program can't read.
+// return and a line feed, which the host program can't read. Only programs outside the repository
+// use this header.
 //
 //   #ZEM word 1 2 3 4 5 6 R12     the ninth field is the release that wrote the file
 //   ...

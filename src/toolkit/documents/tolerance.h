@@ -1,4 +1,5 @@
-// Compares text files in which numbers may differ by rounding.
+// Compares text files in which numbers may differ by rounding. Only programs outside the repository
+// use this header.
 //
 // Differences are appended to the file "dbgfile.dat" in the current folder; names and totals are
 // printed to standard output. A line such as "<< ABS_EPS = 1.0e-3 REL_EPS = 0.01" in either file

@@ -1,5 +1,6 @@
 // Checks and lists pools (memory for many items of one size), for the memory debugger. If a page of
-// a pool is damaged, a message is printed and the process ends.
+// a pool is damaged, a message is printed and the process ends. Only programs outside the
+// repository call these functions.
 //
 // If memory isn't pooled (memmgr.h), pools have no pages and these functions do nothing.
 #pragma once

@@ -1,4 +1,5 @@
-// An FTP client: one connection to one server.
+// An FTP client: one connection to one server. Only programs outside the repository use this
+// header.
 //
 //   ftpConnection ftp;
 //   if (ftp.Open("server", 21, limit) == ftpOk &&

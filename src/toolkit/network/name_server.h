@@ -1,5 +1,6 @@
 // Client of the name server. That server keeps records of the processes that run on a machine,
-// answers queries about them, and starts and ends services.
+// answers queries about them, and starts and ends services. Only programs outside the repository
+// call these functions.
 //
 //   btkNMSRecord server(btkNMSRecord::THIS_PROCESS);
 //   server.Set("Name", "server 7");

@@ -1,5 +1,5 @@
 // Environment blocks: copies of an environment that can be changed and passed to a child process
-// (spawn.h).
+// (spawn.h). Only programs outside the repository call these functions.
 //
 // A block is an array of NAME=value texts, sorted by name, with a null pointer at its end, so it
 // can be used wherever such an array is expected. Every change creates a new block; these functions

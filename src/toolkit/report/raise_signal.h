@@ -1,4 +1,5 @@
-// Sending signals to this process. -1 stands for a signal that this system doesn't have.
+// Sending signals to this process. -1 stands for a signal that this system doesn't have. Only
+// programs outside the repository call these functions.
 #pragma once
 
 #include <cstdint>

@@ -1,3 +1,4 @@
+// Only programs outside the repository call this function.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// Evaluates formulas that a user may type instead of a number: "sin(30)*2^3", "if(1<2,
-// 3, 4)", "max(1, pi)".
+// Evaluates formulas that a user may type instead of a number: "sin(30)*2^3", "if(1<2, 3, 4)",
+// "max(1, pi)". Only programs outside the repository use this header.
 //
 // Angles are in degrees. Numbers are equal when they differ by less than 1e-9. A formula may
 // contain texts in quotes and truth values, but its result must be a number.

@@ -1,4 +1,5 @@
-// Fits lines, circles and ellipses to curves, mostly NURB curves, that have their shape.
+// Fits lines, circles and ellipses to curves, mostly NURB curves, that have their shape. Only
+// programs outside the repository use this header.
 //
 // The new curve passes through a few samples of the old one; the caller has to know that both also
 // agree in between. Each function returns a new curve, or null when the samples don't fit.

@@ -1,5 +1,5 @@
-// Inside the library: owner, group and hidden flag of files on the local disk. For access rights
-// see pfa_access.
+// Owner, group and hidden flag of files on the local disk. For access rights see pfa_access. Only
+// programs outside the repository use this header.
 #pragma once
 
 #include <cstdint>

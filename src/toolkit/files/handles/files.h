@@ -1,5 +1,5 @@
 // Operations on files and folders by name. Names are written as in handle_stream.h, which also
-// lists the statuses.
+// lists the statuses. Only programs outside the repository use this header.
 //
 // These functions don't support permissions: those that would change them report that nothing
 // changed. The argument `force`, with which other systems get access to a protected file, makes no

@@ -1,6 +1,7 @@
 // Data that the model library of the host program has read from a model file. The data consist of
 // objects, which are kept with the file's record until they are given to a taker. Takers are
-// receivers that the host has registered for objects.
+// receivers that the host has registered for objects. Only programs outside the repository use this
+// header.
 //
 // The objects and their takers belong to the host (files/host.h). Without a host there are none,
 // and these functions still succeed.
