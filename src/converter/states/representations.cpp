@@ -259,7 +259,8 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   const bool isSingleLevel = dvconSingleLevelModeGet() != DVCON_LEVELS_ALL;
   dvfStateNode* entry = entryOf(*visit, item);
   showByRule(entry, true);  // even if the representation hides components without a rule
-  // A linked part isn't in the product's file when that is written, but the file names its shape.
+  // If only one model is in memory at a time, the part's shapes come later, so the state refers to
+  // its representation by the id. In a linked product, the state names the shape's file instead.
   const bool isLater = visit->job->model->mode == DTARN_MODE_MINIMUM && !isLinked(visit->job);
   if (isLater || isSingleLevel) {
     setRepresentation(entry, id,
