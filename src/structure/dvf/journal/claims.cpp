@@ -25,6 +25,15 @@ std::string shapePath(const dvfFile* file, std::string name, const char* extensi
   return dvfFileOutputPath(file, name.c_str(), nullptr, dvfFormats()[formatOf(name)].folder);
 }
 
+// Reserves the file `path` in the output folder `directory` for `owner` (taken_names.h). Returns
+// for whom it is reserved.
+std::string take(const dvfFile* file, const char* directory, const std::string& path,
+                 const std::string& owner) {
+  const std::string folder = diskFolder(directory);
+  const std::string name = path.starts_with(folder) ? path.substr(folder.size()) : path;
+  return file->outputs->folder(dvfFileFolderHold(file, folder)).take(name, owner);
+}
+
 bool claimShapePath(dvfFile* file, const std::string& path) {
   if (file->outputs->shapeNames.count(path)) return false;
   const std::string structure = plat::NewPath(contentsPath(file, formatOf(path)));
@@ -41,12 +50,7 @@ bool claimShapePath(dvfFile* file, const std::string& path) {
   // isFree() checks that the file name isn't used by another result. It is called again after this
   // job has reserved the name, because another job may have given the name to its own file in
   // between.
-  const std::string directory = diskFolder(file->outputDirectory);
-  const auto within = [&directory](const std::string& name) {
-    return name.starts_with(directory) ? name.substr(directory.size()) : name;
-  };
-  JobFolder& folder = file->outputs->folder(dvfFileFolderHold(file, directory));
-  return isFree() && folder.take(within(path), within(structure)) && isFree();
+  return isFree() && take(file, file->outputDirectory, path, structure) == structure && isFree();
 }
 
 bool claimShapeName(dvfFile* file, const std::string& name) {
@@ -77,8 +81,9 @@ std::string packagePath(const dvfOutputPlace& place) {
       .get();
 }
 
-// Returns whether an earlier job has left a structure file of another model at this place. With
-// `onlyDrawings`, that counts only if one of the two models is a drawing.
+// Returns whether an earlier job has left a structure file of another model at this place, or a
+// running job will do so. With `onlyDrawings`, that counts only if one of the two models is a
+// drawing. If the place is free, it is reserved for `model`.
 bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutputPlace& place,
                     bool onlyDrawings = false) {
   const dpgOwned<char> name(dvfSourceDisplayName(model));
@@ -86,18 +91,30 @@ bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutput
   const auto isOther = [&](const std::string& earlier) {
     return !isSameModel(earlier, root) && (!onlyDrawings || isDrawing(earlier) || isDrawing(root));
   };
+  // `isOfOther` tells whether the file is there and belongs to another model. It is called again if
+  // there was no file, because another job may have finished one before the name was reserved.
+  const auto isTaken = [&](const std::string& path, const auto& isOfOther) {
+    const bool isNew = !exists(path);
+    return (!isNew && isOfOther(path)) ||
+           isOther(take(file, place.directory.c_str(), path, root)) ||
+           (isNew && exists(path) && isOfOther(path));
+  };
   if (!place.packageDirectory.empty()) {
-    const std::string earlier = packageRoot(packagePath(place), place.name + ".ksz");
-    return !earlier.empty() && isOther(earlier);
+    return isTaken(plat::NewPath(packagePath(place)), [&](const std::string& path) {
+      const std::string earlier = packageRoot(path, place.name + ".ksz");
+      return !earlier.empty() && isOther(earlier);
+    });
   }
   const std::vector<dvfFormat>& formats = dvfFormats();
   return std::any_of(formats.begin(), formats.end(), [&](const dvfFormat& format) {
     if (dvfFormatRelease(file, format) <= 0) return false;
     // All listings in a folder have the same name.
     if (format.id == DVF_FORMAT_LISTING && place.subDirectory.empty()) return false;
-    dvfStructureContents earlier;
-    return readStructure(plat::NewPath(contentsPath(file, format.id, model, place)), &earlier) &&
-           isOther(earlier.root);
+    return isTaken(plat::NewPath(contentsPath(file, format.id, model, place)),
+                   [&](const std::string& path) {
+                     dvfStructureContents earlier;
+                     return readStructure(path, &earlier) && isOther(earlier.root);
+                   });
   });
 }
 

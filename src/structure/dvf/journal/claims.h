@@ -14,14 +14,15 @@ bool dvfFileClaimShapeName(dvfFile* file, const std::string& name);
 
 // Reserves `place`, a folder and a name, for the structure file of `model`. Returns false if
 // another model of the job has this place. If `model` isn't the model of `file` but one to which
-// `file` refers, also returns false if an earlier job has left the structure file of another model
-// there.
+// `file` refers, also returns false if the structure file of another model is there, or will be
+// there after a job that runs at the same time.
 bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlace& place);
 
 // Moves the result of the job's own model to `place`, before the job refers to other models.
 // Returns false if that would replace the result of a drawing, or if the model is a drawing and
-// would replace the result of another model. `isNumbered` says that the name has a number, since
-// the model's own name isn't free. Then the result of no other model is replaced.
+// would replace the result of another model. That includes the results of running jobs.
+// `isNumbered` says that the name has a number, since the model's own name isn't free. Then the
+// result of no other model is replaced.
 bool dvfFileResultTake(dvfFile* file, const dvfOutputPlace& place, bool isNumbered);
 
 // Returns the folder and name of the model's structure file in this job, or null if they haven't

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <utility>
 
 #include "foundation/dpg/error.h"
 #include "platform/plat/file.h"
@@ -17,13 +18,15 @@
 
 namespace journal {
 
-JobFolder::JobFolder(const std::string& path) : list_{.folder = path, .path = ""} {}
+JobFolder::JobFolder(const std::string& path) : list_{.folder = path, .path = path + kUnfinished} {}
 
 JobFolder::~JobFolder() {
-  if (descriptor_ < 0) return;
+  if (descriptor_ < 0 && !hasNames_) return;
   const Undisturbed undisturbed;
-  removeStarted(list_);
-  close(descriptor_);
+  if (descriptor_ >= 0) {
+    removeStarted(list_);
+    close(descriptor_);
+  }
   names_.close();
   if (leftovers_) leftovers_->files = -1;
 }
@@ -52,8 +55,13 @@ std::string JobFolder::find(const std::string& path) const {
   return file == files_.rend() ? "" : startedName(list_, file->number);
 }
 
-bool JobFolder::take(const std::string& shape, const std::string& structure) {
-  return (descriptor_ < 0 && !begin()) || names_.take(shape, structure);
+std::string JobFolder::take(const std::string& name, const std::string& owner) {
+  if (!hasNames_ && exists(path())) {
+    ownSignals();
+    const Undisturbed undisturbed;
+    openNames();
+  }
+  return names_.take(name, owner);
 }
 
 bool JobFolder::prepare() {
@@ -127,9 +135,16 @@ bool JobFolder::begin() {
   ownSignals();
   const Undisturbed undisturbed;
   if (!openList()) return false;
-  names_.open(path() + kTakenNames);
-  leftovers_ = addLeftovers(list_.path, names_.descriptor());
+  openNames();
   return true;
+}
+
+// Opens the file with the names that running jobs have taken, unless it is open. Tells signal
+// handlers what the job has in this folder now.
+void JobFolder::openNames() {
+  if (!std::exchange(hasNames_, true)) names_.open(path() + kTakenNames);
+  if (leftovers_) leftovers_->files = -1;
+  leftovers_ = addLeftovers(list_.path, names_.descriptor());
 }
 
 // Creates the job's list of moves in the output folder and locks it. Its name is ".unfinished_1" or

@@ -42,11 +42,10 @@ class JobFolder {
   // or "" if there is none. If it was created several times, the last one that still exists counts.
   std::string find(const std::string& path) const;
 
-  // Reserves the name of a shape that belongs to the structure file `structure`; both names are
-  // relative to the output folder. Returns false if a job that runs at the same time has taken the
-  // name for another structure file. Returns true if the folder can't be written to, which the
-  // writer will report.
-  bool take(const std::string& shape, const std::string& structure);
+  // Reserves `name`, which is relative to the output folder, for `owner` (taken_names.h). Returns
+  // for whom it is taken, which is another owner if a job that runs at the same time was first.
+  // Returns `owner` if the folder can't be written to, which the writer will report.
+  std::string take(const std::string& name, const std::string& owner);
 
   // These functions end the job in this folder. prepare() does everything that can fail, before any
   // earlier file is touched. Where replaces() is true, an earlier file goes; save() then brings the
@@ -66,12 +65,14 @@ class JobFolder {
  private:
   bool begin();
   bool openList();
+  void openNames();
   bool createStarted(OutputFile* file);
   bool canTake(const std::string& folder, const OutputFile& file);
 
   MoveList list_;
-  int descriptor_ = -1;  // locked descriptor of the list; -1 until there is a file or a taken name
+  int descriptor_ = -1;  // locked descriptor of the list; -1 until there is a file
   TakenNames names_;
+  bool hasNames_ = false;  // whether `names_` has been opened, or couldn't be
   Leftovers* leftovers_ = nullptr;
   std::vector<OutputFile> files_;
   Names checked_;  // folders below `path()` that canTake() has seen

@@ -9,7 +9,7 @@
 //   OUT/.unfinished_1               list of the moves to make; locked while the job runs
 //   OUT/.unfinished_1_1, _1_2 ...   the job's files
 //   OUT/.unfinished_1_old0 ...      earlier files, until all new ones are in place
-//   OUT/.unfinished_names           names of shapes that running jobs have taken
+//   OUT/.unfinished_names           names that running jobs have taken
 //
 // When a job starts, it looks for such lists in its output folder. If the job that wrote a list has
 // ended, the new job makes the moves if the list is complete, and else removes the files.

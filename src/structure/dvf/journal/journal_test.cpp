@@ -134,6 +134,7 @@ TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
   dvfFileDelete(second);
   EXPECT_TRUE(frame.temporary.has("out/.unfinished_names"));
   frame.open("frame.asm");
+  dvfFileDelete(std::exchange(frame.file, nullptr));
   EXPECT_FALSE(frame.temporary.has("out/.unfinished_names"));
 }
 

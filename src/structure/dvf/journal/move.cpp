@@ -35,15 +35,16 @@ bool writeShapeLists(dvfFile* file) {
 // all others.
 Folders takeFolders(dvfFile* file) {
   Folders taken = std::exchange(file->outputs->folders, {});
-  std::erase_if(taken, isEmpty);
   const std::string package = packageFolder(file);
-  if (package.empty()) return taken;
   const auto rest = std::stable_partition(taken.begin(), taken.end(), [&](const auto& folder) {
-    return folder->path() == dpgTemporaryHold(package);
+    return !package.empty() && !isEmpty(folder) && folder->path() == dpgTemporaryHold(package);
   });
-  if (rest == taken.begin()) return taken;
-  std::move(rest, taken.end(), std::back_inserter(file->outputs->folders));
-  taken.erase(rest, taken.end());
+  if (rest != taken.begin()) {
+    // Those without files stay too, since the name of the package may be reserved there.
+    std::move(rest, taken.end(), std::back_inserter(file->outputs->folders));
+    taken.erase(rest, taken.end());
+  }
+  std::erase_if(taken, isEmpty);
   return taken;
 }
 

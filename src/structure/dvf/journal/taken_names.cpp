@@ -56,11 +56,11 @@ void TakenNames::close() {
   descriptor_ = -1;
 }
 
-bool TakenNames::take(const std::string& name, const std::string& owner) {
-  if (descriptor_ < 0) return true;
+std::string TakenNames::take(const std::string& name, const std::string& owner) {
+  if (descriptor_ < 0) return owner;
   const std::string entry = name + '\0' + owner + '\0';
   const auto size = static_cast<ssize_t>(entry.size());
-  if (write(descriptor_, entry.data(), entry.size()) != size) return true;
+  if (write(descriptor_, entry.data(), entry.size()) != size) return owner;
 
   std::string text;
   char block[4096];
@@ -75,7 +75,7 @@ bool TakenNames::take(const std::string& name, const std::string& owner) {
     read_ += static_cast<off_t>(end + 1 - at);
   }
   const auto found = owners_.find(name);
-  return found == owners_.end() || found->second == owner;
+  return found == owners_.end() ? owner : found->second;
 }
 
 }  // namespace journal

@@ -22,7 +22,7 @@ class TakenNames {
   ~TakenNames() { close(); }
   TakenNames(const TakenNames&) = delete;
 
-  // Opens `path`, the file in which all running jobs list the names of the shapes that they write.
+  // Opens `path`, the file in which all running jobs list the names of the files that they write.
   // Waits at most `seconds` for a process that locks others out. Jobs do so only for a moment, and
   // a signal can't end this process while it waits. If there is no regular file that can be locked,
   // every name counts as free.
@@ -30,9 +30,10 @@ class TakenNames {
   void close();
   int descriptor() const { return descriptor_; }
 
-  // Takes the name of a shape for `owner`, the structure file to which the shape belongs. Returns
-  // false if another job has taken the name for another structure file.
-  bool take(const std::string& name, const std::string& owner);
+  // Takes the name of a file for `owner`. Returns for whom the name is taken: the owner that
+  // another job has named before, else `owner`. The owner of a shape is its structure file, that of
+  // a structure file is the model.
+  std::string take(const std::string& name, const std::string& owner);
 
  private:
   std::string path_;
@@ -41,7 +42,7 @@ class TakenNames {
   std::unordered_map<std::string, std::string> owners_;
 };
 
-// Closes the file in which all running jobs list the names of the shapes that they write. Removes
+// Closes the file in which all running jobs list the names of the files that they write. Removes
 // it if no other process uses it. Uses system calls only, so signal handlers can call it.
 void leaveTakenNames(int descriptor, const char* path);
 

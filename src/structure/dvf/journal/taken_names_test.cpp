@@ -74,7 +74,7 @@ TEST(TakenNames, StandInNoPipe) {
   journal::TakenNames names;
   names.open(path);
   EXPECT_EQ(names.descriptor(), -1);
-  EXPECT_TRUE(names.take("frame.ol", "frame.kss"));
+  EXPECT_EQ(names.take("frame.ol", "frame.kss"), "frame.kss");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -11,6 +12,7 @@
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/output_place.h"
+#include "structure/dvf/output/writers.h"
 #include "structure/dvf/source.h"
 #include "structure/dvf/test_job.h"
 
@@ -149,6 +151,27 @@ TEST(dvfNaming, NamesFromOutsideStayInTheOutputFolder) {
   EXPECT_EQ(dvfSafePath("a//./b/../c:d\\"), "a/_/b/__/c_d");
   EXPECT_EQ(take(dvfFileCreateStructureName(job.file, "x.prt", nullptr, nullptr, "/", nullptr)),
             "unnamed");
+}
+
+TEST(dvfNaming, ADrawingTakesNoNameOfARunningJob) {
+  const struct {
+    const char *running, *next, *name;
+  } cases[] = {{"frame.asm", "frame.drw", "frame_2"},
+               {"frame.drw", "frame.asm", "frame_2"},
+               {"frame.asm", "frame.asm", "frame"},
+               {"frame.drw", "frame.drw.2", "frame"}};
+  const dvfWriterTable table = dvfWriters;
+  dvfWriters.edV3d = [](dvfFile*) { return 0; };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.running) + " " + c.next);
+    dvfTestJob job("outputAssembly=1\noutputShape=0");
+    ASSERT_TRUE(job.open(c.running));
+    dvfFile* running = std::exchange(job.file, nullptr);
+    ASSERT_TRUE(job.open(c.next));
+    EXPECT_STREQ(job.file->outputName, c.name);
+    dvfFileDelete(running);
+  }
+  dvfWriters = table;
 }
 
 TEST(dvfNaming, OutputsOfAKindCountOnTheirOwn) {
