@@ -150,9 +150,19 @@ TEST_F(Content, SolidWeldsBelongToWhatIsWelded) {
     "solids": [{"id": 100, "feature": 5, "box": [40, 2, 2]}]})");
   model("block.prt", std::string("{") + kBlock + R"(,
     "welds": [{"id": 31, "type": "fillet", "solid": "seam.prt"}, {"id": 32, "type": "fillet"}]})");
-  recipe("adapter/outputDatumPoint=1\n");  // needed to make the conversion visit features
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   EXPECT_EQ(triangles.size(), 24u);
+
+  // The weld of an inherited model lies where that model is, although each has another unit.
+  model("frame.prt", R"({"units": "inch", "welds": [
+    {"id": 31, "type": "fillet", "solid": "seam.prt"}]})");
+  model("rail.prt", R"({"units": "cm", "features": [
+    {"id": 20, "type": 1238, "inherits": "frame.prt", "at": [10, 0, 0]}]})");
+  ASSERT_EQ(convert("rail.prt"), 0) << messages_;
+  ASSERT_EQ(triangles.size(), 12u);
+  for (const std::string& triangle : triangles) {
+    EXPECT_THAT(triangle, testing::ContainsRegex(R"((\((100000|140000) [0-9]+ [0-9]+\) ?){3})"));
+  }
   fail("ZemWeldGeomTypeGet", ZEM_TK_GENERAL_ERROR);
   ASSERT_EQ(convert("block.prt"), 0) << messages_;
   EXPECT_THAT(messages_, HasSubstr("ZemWeldGeomTypeGet failed (-1)"));
@@ -546,7 +556,7 @@ TEST_F(Content, InheritedModelsBringTheirDatums) {
 
   fail("ZemVariantfeatMdlGet", ZEM_TK_OUT_OF_MEMORY);
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
-  EXPECT_THAT(messages_, HasSubstr("datums that feature 30 of PART.PRT inherits are missing"));
+  EXPECT_THAT(messages_, HasSubstr("welds that feature 30 of PART.PRT inherits are missing"));
 }
 
 // ---- Quilts

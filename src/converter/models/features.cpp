@@ -1,5 +1,7 @@
 // Converts the features of a model: the feature tree, datums, cosmetic curves and welds that have
 // solids.
+#include <algorithm>
+
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/visit_action.h"
@@ -133,9 +135,13 @@ bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   const ZemMdl welded = model->model;
   const dtarnUnitScope unit(job, solid);
   model->model = solid;
+  double origin[3];  // where an inherited model lies, in its own unit
+  std::copy(model->placement + 12, model->placement + 15, origin);
+  for (int i = 0; i < 3; i++) model->placement[12 + i] /= unit.relative();
   job->file->context.bodyKind = DVF_BODY_SOLID;
   const int status = ZemSolidSurfaceVisit(solid, dtarnFileConvertQuiltSurface, nullptr, job);
   job->file->context.bodyKind = DVF_BODY_DATUM;
+  std::copy(origin, origin + 3, model->placement + 12);
   model->model = welded;
   if (!dtarnVisitIsBroken(model, "faces of welds", status)) return true;
   dpgError(56235, 1, "ZemSolidSurfaceVisit returned a general error\n");
@@ -166,13 +172,19 @@ bool convertFeature(dtarnFile* job, const ZemFeature* feature) {
   return !isWeld(type) || convertWeld(job, feature);
 }
 
-// Converts the feature if it is a weld, and does nothing for others.
+// Converts the feature if it is a weld. Of other features, only those that insert a model count,
+// since that may have welds too.
 int dtarnFileConvertWeldAlone(const ZemFeature* feature, int, void* data) {
   return dtarnVisitAnswer([=] {
     auto* job = static_cast<dtarnFile*>(data);
     int type = 0;
-    if (ZemFeatureTypeGet(feature, &type) != 0 || !isWeld(type)) return true;
+    if (ZemFeatureTypeGet(feature, &type) != 0) return true;
+    if (!isWeld(type) && type != ZEM_FEAT_INHERITANCE) return true;
     if (!isActive(feature) || !isVisible(feature)) return true;
+    if (type == ZEM_FEAT_INHERITANCE) {
+      dtarnFileRememberInheritance(job, feature);
+      return true;
+    }
     dtarnFileSetLayerAttribute(job, feature, true);
     return convertWeld(job, feature);
   });

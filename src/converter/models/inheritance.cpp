@@ -156,7 +156,9 @@ void dtarnFileRememberInheritance(dtarnFile* job, const ZemFeature* feature) {
   ZemMdl inherited = nullptr;
   const int status = ZemVariantfeatMdlGet(feature, &inherited);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
-    dpgWarning(1, "Annotations and datums that feature %d of %s inherits are missing (err = %d)\n",
+    dpgWarning(1,
+               "Annotations, datums and welds that feature %d of %s inherits are missing (err = "
+               "%d)\n",
                feature->id, model->fileName.c_str(), status);
   }
   if (status != 0 || !inherited) return;
