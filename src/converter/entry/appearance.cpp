@@ -307,7 +307,7 @@ dappTexture* addTexture(dtarnFile* job, const char* name) {
                name);
   } else {
     convertPicture(job, name, source);
-    source->converted = true;
+    dvfFileTextureIsWritten(job->file, source);
   }
   dappTexture* texture = dappTextureCreate();
   dappTextureSetName(texture, dpgFileNameSkipPath(source->outputName));

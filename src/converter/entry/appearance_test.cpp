@@ -185,6 +185,26 @@ TEST_F(TexturePictures, ComeIntoTheOutput) {
   }
 }
 
+// An earlier product has another picture of the same name, so this one gets a number.
+TEST_F(TexturePictures, AreWrittenOnceForAllPartsOfAProduct) {
+  folder.write("models/oak.gif", gif(1));
+  for (const char* name : {"a.prt", "b.prt", "c.prt"}) model(name, texturedPart("oak.gif"));
+  model("top.asm", R"({"components": [
+    {"id": 1, "model": "a.prt"}, {"id": 2, "model": "b.prt"}, {"id": 3, "model": "c.prt"}]})");
+  for (const char* mode : {"0", "1", "2"}) {
+    SCOPED_TRACE(mode);
+    std::filesystem::remove_all(folder.path + "output");
+    std::filesystem::create_directory(folder.path + "output");
+    folder.write("output/oak.gif", gif(9));
+    recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\nadapter/conversionMode=" +
+           std::string(mode) + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(folder.read("output/oak.gif"), gif(9));
+    EXPECT_EQ(folder.read("output/oak_2.gif"), gif(1));
+    EXPECT_FALSE(folder.has("output/oak_3.gif"));
+  }
+}
+
 TEST_F(TexturePictures, AreShownInTheirOwnColoursOnAnItemWithoutOne) {
   folder.write("models/oak.gif", gif(1));
   recipe("adapter/useTexture=1\nadapter/supportedTextureFormats=gif\n");

@@ -10,14 +10,19 @@
 
 struct dvfFile;
 
+struct dvfPictureName {
+  std::string outputName;
+  bool isWritten = false;
+};
+
 struct dvfNameCache {
   // Full names of the source files that were searched for, "" for those that weren't found. They
   // are kept because a search can go through whole trees of folders, and an assembly asks for each
   // of its components.
   std::unordered_map<std::string, std::string> foundSources;
 
-  std::unordered_set<std::string> used;                   // names given out, with their extensions
-  std::unordered_map<std::string, std::string> pictures;  // output files of textures, by source
+  std::unordered_set<std::string> used;  // names given out, with their extensions
+  std::unordered_map<std::string, dvfPictureName> pictures;  // output files of textures, by source
   // The last number that was appended to each name to make it unique, such as 3 for "frame_3".
   std::unordered_map<std::string, int32_t> lastNumber;
 };

@@ -56,10 +56,14 @@ const std::string& find(dvfFile* file, const char* path, int32_t* kind) {
   return found;
 }
 
+dvfPictureName* pictureOf(dvfFile* file, const char* path) {
+  return &dvfNameCacheGet(dvfNamingFile(file))->pictures[dpgEmptyIfNull(path)];
+}
+
 // Returns the name of the output file for a texture. Structure files that will be merged into one
 // share the file of a texture that several of them use.
 char* textureOutputName(dvfFile* file, const char* path) {
-  std::string& known = dvfNameCacheGet(dvfNamingFile(file))->pictures[dpgEmptyIfNull(path)];
+  std::string& known = pictureOf(file, path)->outputName;
   if (path && !known.empty()) return dpgStrdup(known.c_str());
   char* base = nullptr;
   char* extension = nullptr;
@@ -222,6 +226,7 @@ dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const
 
   if (dvfIsTextureKind(kind)) {
     source->outputName = textureOutputName(file, path);
+    source->converted = path && pictureOf(file, path)->isWritten;
   } else if (file->rootSource && kind == DVF_SOURCE_URL) {
     source->outputName = dpgStrdup(path);
   } else if (file->rootSource && kind != DVF_SOURCE_MISSING &&
@@ -234,6 +239,11 @@ dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const
   dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Set output file name: [%s]\n",
              dpgShown(source->outputName));
   return source;
+}
+
+void dvfFileTextureIsWritten(dvfFile* file, dvfSource* texture) {
+  texture->converted = true;
+  *pictureOf(file, texture->path) = {texture->outputName, true};
 }
 
 void dvfFileNameBesideDrawings(dvfFile* file) {

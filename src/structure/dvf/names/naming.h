@@ -17,6 +17,10 @@ struct dvfSource;
 dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
                             const char* part, const char* form, const char* outputName);
 
+// Tells that the picture of a texture has been written to `texture->outputName`, or can't be. Other
+// structure files that will be merged into the same one then don't write it again.
+void dvfFileTextureIsWritten(dvfFile* file, dvfSource* texture);
+
 // Drawings are often called like the assembly that they show. If the result of the job's own model
 // would replace that of a drawing, or the result of a drawing that of another model, gives the new
 // result the next free name, such as "frame_2". The outputs of the job must be selected already.
