@@ -39,13 +39,21 @@ bool ByFileName::operator()(const std::string& a, const std::string& b) const {
 
 namespace {
 
-// The instances of a family table, which are variants of one generic model. For each name, in lower
-// case: the keys that replace those of the generic model.
-struct Family {
+// A family table lists instances, which are variants of one generic model.
+struct FamilyTable {
+  // For each name, in lower case: the keys that replace those of the generic model.
   std::map<std::string, nlohmann::json> instances;
-  // The content of the generic model's file without the instances. Null until one is loaded.
-  nlohmann::json common;
+  nlohmann::json common;  // the file of the generic model without the instances
+  std::filesystem::file_time_type fileTime;
 };
+
+struct Family {
+  std::shared_ptr<const FamilyTable> table;  // null for a model without instances
+};
+
+// The family tables that were read, by file. Assemblies may load thousands of instances one after
+// the other, each together with the generic model.
+std::map<std::string, std::shared_ptr<const FamilyTable>> familyTables;
 
 struct Nature {
   std::optional<int> revision;
@@ -176,31 +184,64 @@ Model* enter(std::unique_ptr<Model> model, Loading* loading) {
   return place.get();
 }
 
+// Returns the family table in the file of a model, or null if there is none. `content` receives the
+// rest of the file.
+std::shared_ptr<const FamilyTable> readFamilyTable(const std::string& file,
+                                                   nlohmann::json* content) {
+  const auto fileTime = std::filesystem::last_write_time(file);
+  std::shared_ptr<const FamilyTable>& known = familyTables[file];
+  if (!known || known->fileTime != fileTime) {
+    known = nullptr;
+    *content = readJson(file);
+    if (!content->contains("instances")) return nullptr;
+    auto table = std::make_shared<FamilyTable>();
+    for (const auto& [name, changes] : content->at("instances").items()) {
+      if (!changes.is_object()) {
+        throw std::runtime_error(file + ": instances hold no changes for " + name);
+      }
+      table->instances[lowered(name)] = std::move(changes);
+    }
+    content->erase("instances");
+    table->common = *content;
+    table->fileTime = fileTime;
+    known = std::move(table);
+  }
+  *content = known->common;
+  return known;
+}
+
 std::unique_ptr<Model> readWith(const std::string& directory, const std::string& fileName,
                                 const nlohmann::json& changes) {
   const std::string file = findFile(directory, fileName);
   if (file.empty()) throw std::runtime_error(directory + fileName + ": no such file");
-  std::unique_ptr<Model> model = readModel(file, changes);
+  nlohmann::json content;
+  std::shared_ptr<const FamilyTable> table = readFamilyTable(file, &content);
+  std::unique_ptr<Model> model = readModel(file, std::move(content), changes);
+  model->record<Family>().table = std::move(table);
   model->key = model->file.substr(model->directory.size(), model->fileName().size());
   return model;
+}
+
+// Returns what an instance has in place of the keys of its generic model. Throws when there is no
+// such instance.
+const nlohmann::json& changesOf(const FamilyTable* table, const Model& generic,
+                                const std::string& instance) {
+  const nlohmann::json* changes = table ? lookUp(table->instances, instance) : nullptr;
+  if (!changes) throw std::runtime_error(generic.file + ": has no instance " + instance);
+  return *changes;
 }
 
 Model* loadInstance(const std::string& directory, const std::string& fileName, Loading* loading) {
   const FamilyName name = familyName(fileName);
   Model* generic = load(directory, name.generic, loading);
   const std::string instance = lowered(name.instance.substr(0, name.instance.rfind('.')));
-  Family& family = generic->record<Family>();
-  const nlohmann::json* changes = lookUp(family.instances, instance);
-  if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
-  if (family.common.is_null()) {
-    family.common = readJson(generic->file);
-    family.common.erase("instances");
-  }
-  std::unique_ptr<Model> model = readModel(generic->file, family.common, *changes);
+  const std::shared_ptr<const FamilyTable> table = generic->record<Family>().table;
+  const nlohmann::json& changes = changesOf(table.get(), *generic, instance);
+  std::unique_ptr<Model> model = readModel(generic->file, table->common, changes);
   model->name = instance;
   model->key = findKey(name.instance) ? fileName : name.instance;
   model->generic = generic;
-  model->differences = *changes;
+  model->differences = changes;
   return enter(std::move(model), loading);
 }
 
@@ -248,11 +289,7 @@ void readLoaded(JsonObject& json) {
 
 void readFamily(JsonObject& json, Model* model) {
   model->record<Nature>() = {json.getIf<int>("revision"), json.get("skeleton", false)};
-  if (!json.has("instances")) return;
-  for (const auto& [name, changes] : json.at("instances").items()) {
-    if (!changes.is_object()) json.fail("instances", "hold no changes for " + name);
-    model->record<Family>().instances[lowered(name)] = changes;
-  }
+  if (json.has("instances")) json.at("instances");  // known, but only readFamilyTable needs them
 }
 
 namespace {
@@ -295,10 +332,10 @@ std::unique_ptr<Model> readShown(const Model& assembly, const Component& compone
   if (name.generic.empty()) return readWith(directory, component.file, component.changes);
   const std::unique_ptr<Model> generic = readWith(directory, name.generic, nullptr);
   const std::string instance = component.file.substr(0, component.file.find('<'));
-  const nlohmann::json* changes = lookUp(generic->record<Family>().instances, instance);
-  if (!changes) throw std::runtime_error(generic->file + ": has no instance " + instance);
+  const std::shared_ptr<const FamilyTable> table = generic->record<Family>().table;
+  const nlohmann::json& changes = changesOf(table.get(), *generic, instance);
   return readWith(directory, name.generic,
-                  component.changes.is_null() ? *changes : chain(*changes, component.changes));
+                  component.changes.is_null() ? changes : chain(changes, component.changes));
 }
 
 Model* retrieveChanged(const Model& part, const std::string& name, const nlohmann::json& changes) {
@@ -326,7 +363,10 @@ ZemStatus eraseModel(Model* model, bool withComponents) {
   return ZEM_TK_NO_ERROR;
 }
 
-void eraseAll() { session.models.clear(); }
+void eraseAll() {
+  session.models.clear();
+  familyTables.clear();
+}
 
 ZemStatus renameModel(Model* model, const std::string& name) {
   const std::string key = name + "." + model->extension;
@@ -340,10 +380,8 @@ ZemStatus renameModel(Model* model, const std::string& name) {
 }
 
 bool forgetFamily(Model* generic) {
-  auto& instances = generic->record<Family>().instances;
-  const bool isFamily = !instances.empty();
-  instances.clear();
-  return isFamily;
+  const auto table = std::exchange(generic->record<Family>().table, nullptr);
+  return table && !table->instances.empty();
 }
 
 ZemStatus loadComponent(Model* assembly, Feature* feature) {
