@@ -131,13 +131,15 @@ int dtarnGtolAttachAnnotPlaneGet(const dtarnFile* job, const ZemModelitem* annot
 }
 
 // Finds the point of a tolerance that is placed at a fixed distance from an item, and stores the
-// point and the item in `place`. Such a tolerance has no plane. Returns 0 or the host's status.
+// point in `place`. The item is stored too, unless its model isn't loaded. Such a tolerance has no
+// plane. Returns 0 or the host's status.
 int findOffsetPoint(const dtarnFile* job, ZemGtolAttachment handle, dtarnGtolPlace* place) {
   ZemSelection selection = nullptr;
   double offset[3] = {};
-  int status = ZemGtolAttachOffsetItemGet(handle, &selection, offset);
-  if (status == 0) status = ZemSelectionModelitemGet(selection, &place->carrier);
+  const int status = ZemGtolAttachOffsetItemGet(handle, &selection, offset);
   if (status != 0) return status;
+  ZemModelitem item = {};
+  if (ZemSelectionModelitemGet(selection, &item) == 0) place->carrier = item;
   place->hasPoint = dtarnSelectionGetModelPoint(job, selection, place->point);
   for (int i = 0; i < 3; i++) place->point[i] += offset[i];
   return 0;

@@ -95,7 +95,6 @@ TEST_F(Tolerances, HaveFrames) {
 // The tolerance is in an inherited model, in a component of an assembly with another axis
 // convention.
 TEST_F(Tolerances, AreWhereTheHostShowsThem) {
-  recipe(onlyKinds(kKinds) + "adapter/rot=2\n");
   model("top.asm", R"({"units": "inch", "components": [{"id": 40, "model": "part.prt",
     "at": [0, 50, 0], "axes": [[-1, 0, 0], [0, 1, 0], [0, 0, 1]]}]})");
   model("part.prt", R"({"units": "inch", "features": [{"id": 20, "type": 1238,
@@ -110,7 +109,13 @@ TEST_F(Tolerances, AreWhereTheHostShowsThem) {
     "tolerances": [{"id": 3, "type": "flatness", "rows": [["0.1"]], "plane": "SIDE",
       "at": [10, 12, 6], "elbow": {"length": 2, "direction": [0, -1, 0]}, "references": ["face 11"],
       "leaders": [{"to": "face 11", "point": [8, 0, 0], "arrow": 1}]}]})");
-  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  // In both modes, faces of an inherited model are found by their ids in the model around it.
+  for (const char* mode : {"2", "1"}) {
+    SCOPED_TRACE(mode);
+    recipe(onlyKinds(kKinds) + "adapter/rot=2\nadapter/conversionMode=" + mode + "\n");
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(find("F20_G3", "40").references, ElementsAre(" A1011"));
+  }
   const auto point = [](double x, double y, double z) {
     return IsAt(0.0254 * -x, 0.0254 * (z + 7), 0.0254 * -(50 + y));
   };
@@ -119,7 +124,6 @@ TEST_F(Tolerances, AreWhereTheHostShowsThem) {
   EXPECT_THAT(tolerance.leaders[0].points,
               ElementsAre(point(10, 0, 0), point(10, 10, 2.5), point(10, 12, 2.5)));
   EXPECT_EQ(tolerance.leaders[0].id, "A1011");
-  EXPECT_THAT(tolerance.references, ElementsAre(" A1011"));
   double low = 100, high = -100, left = 100;  // of the frame
   for (const auto& [from, to] : tolerance.lines) {
     if (-from[2] < 0.0254 * 61.9) continue;  // the arrow
@@ -228,6 +232,13 @@ TEST_F(Tolerances, Float) {
   EXPECT_THAT(find("G2").leaders[0].points[0], IsAt(0.001, 0, 0));
   EXPECT_EQ(find("G2").name, "gp2");
   EXPECT_THAT(find("G3").point, IsAt(0.001, 0.002, 0.003));
+
+  // The item from which it keeps its distance may belong to a component that isn't in memory.
+  model("top.asm", R"({"components": [{"id": 40, "model": "part.prt", "loaded": false}],
+    "tolerances": [{"id": 5, "type": "position", "rows": [["0.5"]], "at": [1, 2, 3],
+                    "offset": "40 face 11"}]})");
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(find("G5").point, IsAt(0.001, 0.002, 0.003));
 
   recipe(onlyKinds("convPlanarGTol"));
   ASSERT_EQ(convert("part.prt"), 0) << messages_;

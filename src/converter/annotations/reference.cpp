@@ -105,10 +105,11 @@ std::string pathOf(const dtarnFile* job, ZemSelection selection) {
   return text;
 }
 
-// Gets the item that was selected. If its model isn't loaded, only the id and the type are set.
-// Returns false when the host fails.
+// Gets the item that was selected. If its model isn't loaded, only the id and the type are set. An
+// inherited model always is, and its items may have other ids in the converted one. Returns false
+// when the host fails.
 bool getItem(const dtarnFile* job, ZemSelection selection, ZemModelitem* item) {
-  const int status = job->model->mode == DTARN_MODE_MINIMUM
+  const int status = job->model->mode == DTARN_MODE_MINIMUM && !job->model->variant
                          ? ZEM_TK_E_NOT_FOUND
                          : ZemSelectionModelitemGet(selection, item);
   if (status == 0 || ZemSelectionIdTypeGet(selection, &item->id, &item->type) == 0) return true;
