@@ -146,7 +146,7 @@ class Origins {
     if (dtarnModelPathGet(model, &path) == 0) besideModel_ = path.directory;
   }
 
-  // Returns the folder of the file's model, or "" if it is unknown.
+  // Returns the folder from which the host took a file that it has saved, or "" if that is unknown.
   std::string of(const std::string& file) const {
     const auto loaded = folders_.find(dpgLowered(file));
     if (loaded != folders_.end()) return loaded->second;

@@ -43,8 +43,8 @@ struct UsedShapes {
 
 int dtarnSimprepCollect(const ZemModelitem* simprep, int status, void* data);
 
-// Returns the name of the model to which a rule of `assembly` applies, which may not be loaded.
-// Returns "" if the assembly around the component isn't loaded either.
+// Returns the name of the model to which a rule of `assembly` applies, even if that model isn't
+// loaded. Returns "" if the assembly around the component isn't loaded either.
 std::string modelNameOf(ZemMdl assembly, const ZemSimprepdataItem& item) {
   ZemAsmcomppath above = {assembly, {}, item.pathLength - 1};
   if (above.count < 0 || above.count >= static_cast<int>(std::size(above.ids))) return "";

@@ -305,10 +305,10 @@ bool Cutter::emit(const dotPolygonCorner& a, const dotPolygonCorner& b, const do
   return faces || isTolerant();
 }
 
-// Cuts a loop that may touch itself, and returns false if that fails. Where it passes twice through
-// a point, it is split into two loops that are cut separately. But if each of the two paths through
-// the point lies to the right of the other, one part is a hole in the other: then the loop isn't
-// split, since its interior is connected.
+// Cuts the inside of a loop into triangles. Returns false if that fails. The loop may pass through
+// a point twice. There it is first split into two loops, and each is cut into triangles. But if
+// each of the two paths through the point lies to the right of the other, one part of the loop is a
+// hole in the other. Then the loop isn't split, since its inside is connected.
 bool Cutter::splitLoops(std::vector<dotPolygonCorner>* whole) {
   const std::vector<dotPolygonCorner>& loop = *whole;
   if (loop.size() <= kSmallLoop && !hasRepeatedPoint(loop)) return cutSimple(whole);

@@ -53,8 +53,9 @@ struct btkDebugger : btkMemoryHooks {
   btkDebugger* next = nullptr;
 };
 
-// Returns true if memory is pooled (memmgr.h); otherwise there is no debugger. Call this before
-// taking the lock of the arenas: the first call registers the debugger's clean-up.
+// Returns whether there can be a memory debugger: only if memory is pooled (memmgr.h). Call this
+// before taking the lock of the arenas, since the first call takes another lock to register the
+// debugger's clean-up.
 bool btkDebuggerPrepare();
 
 // An arena is a group of blocks, which can have a memory debugger of its own. Returns the debugger

@@ -26,8 +26,9 @@ class dsDataCollection {
   bool IsEmpty() const { return Count() == 0; }
 };
 
-// Base class for collections in which elements are found by keys. No collection in this file
-// supports keys, so each of these functions calls btk_abort and returns false.
+// The base of dsArray. Its functions would find elements by keys, but no array supports that. They
+// call btk_abort, which normally ends the process. If the program's hook prevents that, they return
+// false.
 template <class T, class K>
 class dsDataMap : public dsDataCollection<T> {
  public:

@@ -11,9 +11,9 @@ struct dglTrimContext;
 // They surround the same area as before, where a place is inside when an odd number of polygons
 // surrounds it. Parts narrower than kTrimNarrow are removed.
 //
-// A polygon that wasn't cut still belongs to its loop. Returns 0, or -1 after a warning, with
-// nothing changed, when there are more than a hundred thousand crossings and more than two for each
-// segment.
+// A polygon that wasn't cut keeps its `loop`. Of the pieces of one that was cut, the largest keeps
+// it; it is null for the others. Returns 0, or -1 after a warning, with nothing changed, when there
+// are more than a hundred thousand crossings and more than two for each segment.
 int dmdTrimLoopsResolve(dglTrimContext* context);
 
 // To be called before dmdTrimLoopsResolve. In a narrow face, corners may have passed the opposite

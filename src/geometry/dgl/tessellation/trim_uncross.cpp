@@ -62,8 +62,8 @@ class Uncrosser {
            std::max(b.start()[i], b.end()[i]) >= std::min(a.start()[i], a.end()[i]);
   }
 
-  // Whether the corners of `polygon` should lie to the left of the sides of `other`. True for a
-  // hole and the outline around it, and for a polygon and itself; false for two holes.
+  // Whether `polygon` should lie inside `other`. True for a hole in the outline `other`, and for a
+  // polygon and itself. False for an outline and a hole in it, and for two holes.
   bool belongsInside(const dglTrimPolygon& polygon, const dglTrimPolygon& other) {
     if (&polygon == &other) return true;
     const auto [known, isNew] = belongsInside_.try_emplace({&polygon, &other});

@@ -115,9 +115,9 @@ class Filler {
     return pickCopy(best, point);
   }
 
-  // The ring contains a point several times when holes were joined to it there. `place` is the
-  // index of one of these corners in the ring. Returns the index of the one between whose two sides
-  // the point `towards` lies, so that the line to it runs through the unfilled area.
+  // Where a hole was joined to the ring, several corners of the ring lie at the same point. `place`
+  // is the index of one of them. Returns the index of the one from which a line to `towards` starts
+  // inside the area that is still to be filled.
   size_t pickCopy(size_t place, const FlatPoint& towards) const {
     for (size_t i = 0; i < ring_.size(); i++) {
       if (ring_[i] != ring_[place]) continue;

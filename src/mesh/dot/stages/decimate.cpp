@@ -177,7 +177,7 @@ class CostQueue {
   // The queue sorts costs only by steps. A step is a small range of costs: those that begin with
   // the same bits, as floating-point numbers, after kAdded was added to them. Without this
   // addition, the steps of small costs would be too fine. With this value, one step begins exactly
-  // at the cost 1.
+  // at the cost 1, the tolerance, up to which all positions are removed.
   static constexpr float kAdded = 0.125f;
   static constexpr int kShift = 19;
   static constexpr int kZero = std::bit_cast<uint32_t>(kAdded) >> kShift;

@@ -114,9 +114,9 @@ int32_t mergeEdges(dotOctree* octree, float distance, dotCoord* start, const std
   return 0;
 }
 
-// Welds the boundary edges that start at one position, in LODs with this near distance, and returns
-// the number of merged ends. Adds the merged positions to `changed`, so that the caller treats them
-// as well.
+// Welds the boundary edges that start at one position, in LODs with the near distance `distance`.
+// Returns the number of merged ends. Adds the merged positions to `changed`, so that the caller
+// treats them as well.
 int32_t weldEdgesAt(dotOctree* octree, float distance, dotCoord* start,
                     std::vector<dotCoord*>* changed) {
   std::vector<End> ends;

@@ -66,9 +66,9 @@ void dotCoordQueueSmallTriangles(float distance, const dotCoord* coord, dotQueue
 int dotCoordSmallestTriangle(float distance, const dotCoord* coord, float* cost,
                              dotTriangle** triangle);
 
-// Removes the flattest triangle that LODs with this near distance have at a position or, if the
-// queue contains a flatter one, queues it again. Returns 1 if the triangle was removed, -1 if it
-// can't be removed, or 0 if nothing was done.
+// Removes the flattest triangle at a position, in LODs with this near distance. If the queue
+// contains a flatter one elsewhere, only puts this position back into the queue. Returns 1 if the
+// triangle was removed, -1 if it can't be removed, or 0 if nothing was removed.
 int dotCoordRemoveSmallTriangle(dotOctree* octree, float distance, dotCoord* coord,
                                 dotQueue* queue);
 

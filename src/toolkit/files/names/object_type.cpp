@@ -217,7 +217,7 @@ int32_t add_obj_type(const char16_t* ext, const char16_t* desc, bool isForeign) 
   return number;
 }
 
-int32_t set_obj_type_ext(int32_t type, const char* ext, const char* desc, bool keepsFlag) {
+int32_t set_obj_type_ext(int32_t type, const char* ext, const char* desc, bool clearsFlag) {
   obj_type* const row = ext ? find(type) : nullptr;
   if (!row) return 0;
   const int32_t owner = obj_type_from_narrow_ext(ext);
@@ -226,7 +226,7 @@ int32_t set_obj_type_ext(int32_t type, const char* ext, const char* desc, bool k
   if (desc) {
     row->desc = table().keep(desc);
     row->flags |= OBJ_TYPE_OWNS_DESC | OBJ_TYPE_FLAG_80;
-    if (keepsFlag) row->flags &= ~OBJ_TYPE_FLAG_80;
+    if (clearsFlag) row->flags &= ~OBJ_TYPE_FLAG_80;
   }
   row->primary_type = isUnknownExt(owner) ? type : owner;
   table().sort();

@@ -28,11 +28,13 @@ int32_t obj_type_foreign_list(int32_t** types);
 // `isForeign` says that such files belong to another program than the host program. Returns -1
 // after reporting an error when a text is missing or another type uses the extension.
 int32_t add_obj_type(const char16_t* ext, const char16_t* desc, bool isForeign);
-// Changes the extension and the description of a type; `desc` may be null. If the type had no
-// extension before, files with the new extension still aren't recognised as files of this type. If
-// `desc` isn't null, the flag OBJ_TYPE_FLAG_80 of the type is set, or cleared with `keepsFlag`. The
+// Changes the extension and the description of a type. If `desc` is null, the description stays as
+// it is. If the type had no extension before, files with the new extension still aren't recognised
+// as files of this type.
+//
+// A new description also sets the type's flag OBJ_TYPE_FLAG_80, or clears it with `clearsFlag`. The
 // toolkit doesn't use this flag, but callers can read it with obj_type_flag_80. Always returns 0.
-int32_t set_obj_type_ext(int32_t type, const char* ext, const char* desc, bool keepsFlag);
+int32_t set_obj_type_ext(int32_t type, const char* ext, const char* desc, bool clearsFlag);
 bool obj_type_set_foreign(int32_t type, bool isForeign);  // returns whether that was a change
 
 // Allows long names: after this call, files of other programs than the host program may have names

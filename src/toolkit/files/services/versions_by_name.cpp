@@ -281,7 +281,8 @@ bool find_file_case_variant(pfa* file) {
       pfa_get_part(file, PFA_PART_EXT, ext, kPfaRoom) != 0) {
     return false;
   }
-  // The local disk finds names in upper and lower case by itself, but only for ASCII letters.
+  // On the local disk, the search above has also tried upper and lower case, but only for ASCII
+  // letters. So only names with other letters can still be found there.
   const auto isAscii = [](View text) {
     return std::ranges::all_of(text, [](char16_t unit) { return unit < 0x80; });
   };
