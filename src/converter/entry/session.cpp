@@ -42,20 +42,6 @@ struct LeftOver {
   std::unordered_set<ZemMdl> models;
 };
 
-// Lists the drawings, assemblies and parts that the host has loaded, in this order. If `areAll`
-// isn't null, it tells whether the host could list all of them.
-std::vector<ZemMdl> listModels(bool* areAll = nullptr) {
-  if (areAll) *areAll = true;
-  std::vector<ZemMdl> models;
-  for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
-    dtarnHostArray<ZemMdl> listed;
-    const int status = ZemSessionMdlList(type, &listed.data, &listed.count);
-    if (areAll && status != 0 && status != ZEM_TK_E_NOT_FOUND) *areAll = false;
-    if (status == 0) models.insert(models.end(), listed.data, listed.data + listed.count);
-  }
-  return models;
-}
-
 std::string shownName(ZemMdl model) {
   const std::string name = dtarnModelNameExtGet(model);
   if (!name.empty()) return name;
@@ -167,6 +153,18 @@ bool openWindow(const dtarnModel* model) {
 
 }  // namespace
 
+std::vector<ZemMdl> dtarnSessionModels(bool* areAll) {
+  if (areAll) *areAll = true;
+  std::vector<ZemMdl> models;
+  for (const int type : {ZEM_MDL_DRAWING, ZEM_MDL_ASSEMBLY, ZEM_MDL_PART}) {
+    dtarnHostArray<ZemMdl> listed;
+    const int status = ZemSessionMdlList(type, &listed.data, &listed.count);
+    if (areAll && status != 0 && status != ZEM_TK_E_NOT_FOUND) *areAll = false;
+    if (status == 0) models.insert(models.end(), listed.data, listed.data + listed.count);
+  }
+  return models;
+}
+
 void dtarnModelDisplay(dtarnFile* job) {
   dtarnModel* model = job->model;
   const char* name = model->fileName.c_str();
@@ -202,7 +200,7 @@ void dtarnModelDisplay(dtarnFile* job) {
 
 void dtarnSessionNote(dtarnFile* job) {
   LeftOver& leftOver = job->record<LeftOver>();
-  const std::vector<ZemMdl> models = listModels(&leftOver.areKnown);
+  const std::vector<ZemMdl> models = dtarnSessionModels(&leftOver.areKnown);
   leftOver.models = {models.begin(), models.end()};
 }
 
@@ -212,7 +210,7 @@ bool dtarnModelIsLeftOver(dtarnFile* job, ZemMdl model) {
 }
 
 bool dtarnSessionIsFromFolders(dtarnFile* job) {
-  const std::vector<ZemMdl> models = listModels();
+  const std::vector<ZemMdl> models = dtarnSessionModels();
   return std::all_of(models.begin(), models.end(), [job](ZemMdl model) {
     return dtarnModelIsLeftOver(job, model) || dtarnWorkspaceCheckModel(model);
   });
@@ -260,14 +258,14 @@ bool dtarnSessionIsUsers() {
 
 dtarnUsersModels::dtarnUsersModels() {
   if (!dtarnSessionIsUsers()) return;
-  const std::vector<ZemMdl> models = listModels();
+  const std::vector<ZemMdl> models = dtarnSessionModels();
   models_ = {models.begin(), models.end()};
 }
 
 dtarnUsersModels::~dtarnUsersModels() {
   if (!dtarnSessionIsUsers()) return;
   dtarnState.firstModel = nullptr;
-  for (const ZemMdl model : listModels()) {
+  for (const ZemMdl model : dtarnSessionModels()) {
     if (!contains(model)) dtarnModelClose(model, true);
   }
 }

@@ -4,6 +4,7 @@
 
 #include <string>
 #include <unordered_set>
+#include <vector>
 
 #include "host/interface/zem.h"
 
@@ -12,6 +13,10 @@ struct dtarnFile;
 // Shows the job's model in a window of the host if the conversion needs one, for example for
 // annotations. If that fails, the job goes on without what needs the window.
 void dtarnModelDisplay(dtarnFile* job);
+
+// Lists the drawings, assemblies and parts that the host has loaded, in this order. If `areAll`
+// isn't null, it tells whether the host could list all of them.
+std::vector<ZemMdl> dtarnSessionModels(bool* areAll = nullptr);
 
 // dtarnSessionNote records which models the host has loaded before the job loads its own. They can
 // be left over from an earlier job if the host couldn't erase them. This matters because the host

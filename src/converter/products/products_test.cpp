@@ -476,6 +476,10 @@ TEST_F(Products, HaveTheirDrawingsBelowWhatTheyShow) {
 TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
   model("wedge.prt",
         R"({"solids": [{"id": 10, "box": [40, 30, 10]}], "parameters": {"LENGTH": 40.0}})");
+  model("stück.prt", R"({"solids": [{"id": 10, "box": [4, 3, 1]}]})");
+  model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+      {"id": 41, "model": "lid.prt"}, {"id": 42, "model": "stück.prt"},
+      {"id": 43, "model": "late.prt", "loaded": false}]})");
   const std::string head =
       R"(<model><reqaction name="KSTEL"/><src><location name="frame.asm"/></src>)";
   const struct {
@@ -503,6 +507,18 @@ TEST_F(Products, FailWithAReasonAndLeaveTheHostAsItWas) {
        head + R"(<component><id>40</id><model><src><location name="wedge.prt"/></src>
                  <dst><location name="lid.prt"/></dst></model></component></model>)",
        "", "[WEDGE.PRT] can't get the name [LID.PRT]"},
+      {"another model's name with capitals",
+       head + R"(<component><id>40</id><model><src><location name="wedge.prt"/></src>
+                 <dst><location name="STÜCK.prt"/></dst></model></component></model>)",
+       "", "can't get the name [STÜCK.PRT]"},
+      {"the name of a component that isn't loaded",
+       head + R"(<component><id>40</id><model><src><location name="wedge.prt"/></src>
+                 <dst><location name="Late.prt"/></dst></model></component></model>)",
+       "", "can't get the name [LATE.PRT]"},
+      {"a component that isn't loaded",
+       head + R"(<component><id>43</id><model><src><location name="late.prt"/></src></model>
+                 </component></model>)",
+       "", "component [late.prt] id [43] - parent [frame.asm]: the host hasn't loaded its model"},
       {"regeneration", head + "</model>", R"("ZemSolidRegenerate": [-56, -56])",
        "Regeneration failed with result -56"},
       {"parameter of another type",

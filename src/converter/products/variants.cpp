@@ -14,6 +14,7 @@
 #include "converter/entry/session.h"
 #include "converter/entry/workspace.h"
 #include "converter/products/names.h"
+#include "converter/products/names_in_use.h"
 #include "converter/products/variant.h"
 #include "driver/ddpl/file.h"
 #include "driver/ddpl/tree.h"
@@ -161,16 +162,18 @@ class Generator {
   static ZemMdl findInParent(const ddplComponent* component) {
     const dtarnVariantUse* parent = useOf(component->parent);
     ZemMdl found = nullptr;
+    const char* reason = "there is no such component";
     bool areResumed = true;
     for (int32_t i = 0; areResumed && i < component->idCount; i++) {
       ZemFeature feature = {};
       if (ZemFeatureInit(parent->model, atoi(component->ids[i]), &feature) != 0) continue;
+      reason = "the host hasn't loaded its model";
       areResumed = isDescribed(component, feature) && resume(&feature, &found);
     }
     if (areResumed && found) return found;
-    dpgError(56058, 1, "Action Load: Failed to get component [%s] id [%s] - parent [%s]\n",
+    dpgError(56058, 1, "Action Load: Failed to get component [%s] id [%s] - parent [%s]: %s\n",
              dtarnDplNameShown(component->source), component->idCount > 0 ? component->ids[0] : "",
-             dtarnDplNameShown(component->parent->source));
+             dtarnDplNameShown(component->parent->source), reason);
     return nullptr;
   }
 
@@ -421,12 +424,16 @@ class Generator {
   // ---- Changes
 
   bool rename() {
-    return std::all_of(variants_.begin(), variants_.end(),
-                       [](const auto& variant) { return chooseHead(variant.get()); }) &&
-           forEachHead([this](const dtarnVariantUse& use) { return renameVariant(use.variant); });
+    if (!std::all_of(variants_.begin(), variants_.end(),
+                     [](const auto& variant) { return chooseHead(variant.get()); })) {
+      return false;
+    }
+    dtarnNamesInUse names;
+    return forEachHead(
+        [&](const dtarnVariantUse& use) { return renameVariant(use.variant, &names); });
   }
 
-  bool renameVariant(dtarnVariant* variant) const {
+  bool renameVariant(dtarnVariant* variant, dtarnNamesInUse* names) const {
     constexpr size_t kLongest = ZEM_NAME_SIZE - 1;
     dtarnVariantUse* head = variant->uses.front();
     if (!head->component->destination) return true;
@@ -445,12 +452,14 @@ class Generator {
       dpgError(56026, 1, "Failed to change to temporary directory [%s]\n", folder_.c_str());
       return false;
     }
-    const int status = ZemMdlRename(head->model, dtarnWide(name.c_str()).c_str());
+    const int status = names->isTaken(fileName, head->model)
+                           ? ZEM_TK_E_FOUND
+                           : ZemMdlRename(head->model, dtarnWide(name.c_str()).c_str());
     dtarnDirectoryRestore();
     if (status == ZEM_TK_E_FOUND) {
       dpgError(DTARN_ERROR_NAME_TAKEN, 1,
-               "[%s] can't get the name [%s] (dst): another model that is loaded has it\n",
-               head->fileName.c_str(), fileName.c_str());
+               "[%s] can't get the name [%s] (dst): another model has it\n", head->fileName.c_str(),
+               fileName.c_str());
       return false;
     }
     if (status != 0) {
@@ -460,6 +469,7 @@ class Generator {
                name.c_str());
       return false;
     }
+    names->rename(head->model, fileName);
     for (dtarnVariantUse* use : variant->uses) {
       use->displayName = dpgLowered(name);
       use->fileName = fileName;

@@ -223,13 +223,13 @@ bool convertAsOne(dtarnFile* job, dvfAssembly* node) {
   return dvfFileOutputAssemblyShape(job->file, node) == 0 && isConverted;
 }
 
-struct Visit {
+struct PartVisit {
   dtarnFile* job;
   Window window;
 };
 
 int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
-  auto* visit = static_cast<Visit*>(data);
+  auto* visit = static_cast<PartVisit*>(data);
   dtarnFile* job = visit->job;
   dtarnModel* model = job->model;
   char16_t partName[ZEM_MDLNAME_SIZE] = {}, name[ZEM_NAME_SIZE] = {};
@@ -309,7 +309,7 @@ int dtarnModelConvertPartReps(dtarnFile* job) {
       !showsMaster(model->model)) {
     return 0;
   }
-  Visit visit = {job, Window(job)};
+  PartVisit visit = {job, Window(job)};
   const int status =
       ZemSolidSimprepVisit(model->model, nullptr, dtarnGuarded<dtarnPartRepConvert>, &visit);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
