@@ -39,7 +39,7 @@ struct ddplFile {
   char* generatorInfo;   // owned or null
   uint32_t actions;      // DDPL_ACTION_... of all components together
   ddplComponent* model;  // the root
-  bool isFaulty;         // a parameter is invalid, which was reported
+  bool isFaulty;         // a part of it is invalid or unknown, which was reported
   void* client;          // for the conversion's own use
   int32_t outputs[DDPL_OUTPUT_COUNT];
   // The structure file, which lists the components of the product, if the product-link description
@@ -64,8 +64,8 @@ bool ddplFileIs(const char* name);
 
 // Converts a product-link description, an XML file that says of which models a product consists and
 // what to make of them. Returns 1 if at least one output file was made, 0 if none was made, and -1
-// after an error. A parameter that can't be read is an error too, because the result would be a
-// different product.
+// after an error. An unknown element or a parameter that can't be read is an error too, because the
+// result would be a different product.
 //
 // `structureFile` receives the file that lists the components of the product, or null if only other
 // kinds of files were made. But a parent process expects such a file as the result of every

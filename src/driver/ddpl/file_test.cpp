@@ -207,6 +207,41 @@ TEST_F(Description, DamagedFilesGiveNothing) {
   EXPECT_THAT(dpgErrorGetLastText(), HasSubstr("pump.xml on line 25 - expected token </request>"));
 }
 
+// The product would be a different one without what is misspelt.
+TEST_F(Description, NothingIsMadeOfMisspeltChanges) {
+  const struct {
+    const char* content;
+    int result;
+    const char* message;
+  } cases[] = {
+      {R"(<paramter name="L" type="int">2</paramter>)", -1, "Unexpected token <paramter>"},
+      {R"(<komponent><id state="delete">2</id></komponent>)", -1, "Unexpected token <komponent>"},
+      {R"(<component><id sate="delete">2</id></component>)", -1, "Unexpected attribute"},
+      {R"(<dst><location nmae="b.prt"/></dst>)", -1, "Unexpected attribute"},
+      {R"(<dst><location name="b.prt" checksum="1"/></dst>)", 1, "Unexpected attribute"},
+      {R"(<dst><location name=""/></dst>)", 1, ""},
+      {R"(<component><id>40x</id></component>)", -1, "<id> \"40x\" is no whole number"},
+      {R"(<component><id></id></component>)", -1, "<id> \"\" is no whole number"},
+      {R"(<parameter name="L" type="int">1</parameter><parameter name="L" type="int">2</parameter>)",
+       -1, "\"L\" has two values"},
+      {R"(<parameter name="L" type="int">1</parameter><parameter name="L" type="int">1</parameter>)",
+       1, ""},
+      {R"(<src><location name="a.prt"/><location name="b.prt"/></src>)", 1,
+       "[b.prt] counts, not [a.prt]"},
+  };
+  made[DDPL_OUTPUT_KSTEL] = 1;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.content);
+    job.write("pump.xml",
+              std::string("<request><reqinfo/><model>") + c.content + "</model></request>");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(convert(), c.result);
+    const std::string messages = testing::internal::GetCapturedStderr();
+    EXPECT_THAT(messages, HasSubstr(c.message));
+    if (!*c.message) { EXPECT_EQ(messages, ""); }
+  }
+}
+
 // An incomplete value would describe a different product.
 TEST_F(Description, ValuesAreTakenWholeOrRefused) {
   const struct {
@@ -273,7 +308,7 @@ TEST_F(Description, TheCountsOfTheConversionDecide) {
   static int32_t mode;
   dvfDriver.runModeGet = [] { return mode; };
   std::string order = kPump;
-  for (const char* faulty : {">TRUE<", "\"float\">"}) {
+  for (const char* faulty : {">TRUE<", "\"float\">", "<nonsense"}) {
     const size_t line = order.rfind('\n', order.find(faulty));
     order.erase(line, order.find('\n', line + 1) - line);
   }

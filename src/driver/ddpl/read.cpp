@@ -13,7 +13,8 @@
 //     <component><id state="normal">12</id><model> BODY </model></component>
 //     <dwg> BODY </dwg>  <reference> BODY </reference>  <replace> BODY </replace>
 //
-// Unexpected elements and attributes are reported and skipped.
+// Unexpected elements and attributes are reported and skipped. If the product could be another one
+// without them, because they are misspelt, nothing is made of the description.
 
 #include <algorithm>
 #include <bit>
@@ -101,6 +102,7 @@ enum ErrorCode : int32_t {
   DATA_MISSING = 12003,
   TOO_DEEP = 12007,
   WRONG_NUMBER = 12008,
+  TWO_VALUES = 12010,
 };
 
 // How deeply components may be nested. No product has nearly as many levels, and each of them needs
@@ -226,7 +228,13 @@ class Reader {
 
   bool skip() { return xml_->token.type != DFU_XML_START || skipElement(); }
 
+  // Reports and skips something that doesn't belong into the element whose number is `element`. It
+  // may be a misspelt change of the product, so the description is faulty. But attributes of most
+  // elements only inform, and other programs may have added some.
   bool skipUnexpected(int32_t element) {
+    const bool informs =
+        xml_->token.type == DFU_XML_ATTRIBUTE && element != ID && element != PARAMETER;
+    if (!informs) file_->isFaulty = true;
     dfuXmlError(xml_, DFU_XML_END, element);
     return skip();
   }
@@ -326,6 +334,14 @@ class Reader {
         return false;
       }
     }
+    int32_t number = 0;
+    const char* const end = id.data() + id.size();
+    const auto [rest, error] = std::from_chars(id.data(), end, number);
+    if (error != std::errc() || rest != end) {
+      dpgError(WRONG_NUMBER, 1, "The component <id> \"%s\" is no whole number in file %s line %d\n",
+               id.c_str(), xml_->name, xml_->token.line);
+      file_->isFaulty = true;
+    }
     const auto count = static_cast<size_t>(component->idCount);
     // The arrays have room for 1, 2, 4, 8 ... ids. If the number of ids is one of these, they are
     // full and get twice the size.
@@ -374,21 +390,29 @@ class Reader {
 
   bool readLocation(char** location, char** shown) {
     std::string name, cadName;
+    bool hasOthers = false;
     while (nextWithin(LOCATION)) {
       if (isAttribute(CAD_NAME)) {
         cadName = text();
       } else if (isAttribute(NAME)) {
         if (name.empty()) name = text();
-      } else if (!isAttribute(ID) && !isAttribute(NUMBER) && !isAttribute(PART_ID) &&
-                 !skipUnexpected(LOCATION)) {
-        return false;
+      } else if (!isAttribute(ID) && !isAttribute(NUMBER) && !isAttribute(PART_ID)) {
+        hasOthers = true;
+        if (!skipUnexpected(LOCATION)) return false;
       }
     }
     const std::string& found = cadName.empty() ? name : cadName;
-    if (found.empty()) return whole_;
+    if (found.empty()) {
+      file_->isFaulty |= hasOthers;  // one of them may be the misspelt name
+      return whole_;
+    }
     if (location) dpgReplaceText(location, found.c_str());
     std::string masked(found.size() + sizeof "***", '\0');
     dpgPasswordMask(found.c_str(), masked.data(), masked.size());
+    if (*shown && strcmp(*shown, masked.c_str()) != 0) {
+      dpgWarning(1, "Two <location> for one model in file %s line %d: [%s] counts, not [%s]\n",
+                 xml_->name, xml_->token.line, masked.c_str(), *shown);
+    }
     dpgReplaceText(shown, masked.c_str());
     return whole_;
   }
@@ -421,8 +445,20 @@ class Reader {
     }
     // Without a value, a boolean is false, a text is empty, and a number is refused.
     if (!hasValue && parameter->type != DDPL_TYPE_BOOLEAN) setValue(parameter.get(), "");
+    refuseContradiction(component, parameter.get());
     ddplComponentAddParameter(component, parameter.release());
     return true;
+  }
+
+  void refuseContradiction(const ddplComponent* component, const ddplParameter* parameter) {
+    for (const ddplParameter* other = component->parameters; other; other = other->next) {
+      if (strcmp(other->name, parameter->name) != 0 || ddplParameterCmp(other, parameter) == 0) {
+        continue;
+      }
+      dpgError(TWO_VALUES, 1, "The <parameter> \"%s\" has two values in file %s line %d\n",
+               parameter->name, xml_->name, xml_->token.line);
+      file_->isFaulty = true;
+    }
   }
 
   void setType(ddplParameter* parameter) {
