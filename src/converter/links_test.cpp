@@ -92,10 +92,18 @@ void readRecords(const std::string& text, Structure* structure) {
   }
 }
 
+// Replaces the codes by which scenes write bytes beyond ASCII, such as "\0xc3", by these bytes.
+std::string decoded(std::string text) {
+  for (size_t at = 0; (at = text.find("\\0x", at)) != std::string::npos; at++) {
+    text.replace(at, 5, 1, static_cast<char>(std::stoi(text.substr(at + 3, 2), nullptr, 16)));
+  }
+  return text;
+}
+
 void readScene(const std::string& text, Structure* structure) {
   std::vector<Component>& all = structure->components;
   std::vector<std::pair<std::string, size_t>> open;  // blocks, with their components
-  for (const std::string& line : linesOf(text)) {
+  for (const std::string& line : linesOf(decoded(text))) {
     const std::string block = line.substr(0, line.find(' '));
     const std::string name = between(line, "Name=\"", "\"");
     if (line.ends_with("{") && block == "Assembly") {
@@ -317,7 +325,7 @@ struct Links : HostRun {
     };
     model("rig.prt", "{" + box("[1, 1, 1]", "[1, 0, 0]") + "}");
     model("Größe.prt", "{" + box("[2, 1, 1]", "[1, 0, 0]") + "}");
-    model("lib/Screw.prt", "{" + box("[3, 1, 1]", "[0, 1, 0]") + "}");
+    model("Räder 图/Screw.prt", "{" + box("[3, 1, 1]", "[0, 1, 0]") + "}");
     model("bolt.prt", "{" + box("[4, 1, 1]", "[0, 0, 1]") + R"(, "instances": {
         "BOLT_L": {)" + box("[5, 1, 1]", "[0, 0, 1]") +
                           R"(},
@@ -327,7 +335,8 @@ struct Links : HostRun {
         {"id": 2, "model": "bolt.prt", "instance": "BOLT_L", "at": [0, 0, 9]}],
         "instances": {"PAIR_M": {"components": [{"id": 1, "model": "bolt.prt", "at": [0, 8, 0]},
             {"id": 2, "model": "bolt.prt", "instance": "BOLT_M"}]}}})");
-    model("lib/nest.asm", R"({"components": [{"id": 1, "model": "Screw.prt", "at": [0, 0, 5]}]})");
+    model("Räder 图/nest.asm",
+          R"({"components": [{"id": 1, "model": "Screw.prt", "at": [0, 0, 5]}]})");
     model("rig.asm", R"({"components": [{"id": 1, "model": "rig.prt"},
         {"id": 2, "model": "pair.asm", "at": [7, 0, 0]},
         {"id": 3, "model": "pair.asm", "at": [0, 7, 0], "axes": [[0, 1, 0], [-1, 0, 0], [0, 0, 1]]},
@@ -350,22 +359,23 @@ TEST_F(Links, LeadToAllPartsOfADividedProduct) {
                                  "outPathAddSingleSource=1",
                                  "outPathAddSingleSource=1,outPathAddMockup=1",
                                  "edNameAddSingleSource=1",
-                                 "edNameAddSingleSource=1,outPathAddMockup=1"};
+                                 "edNameAddSingleSource=1,outPathAddMockup=1",
+                                 "encodeFileNames=0"};
   const struct {
     const char* file;
     const char* settings;
     size_t layouts;  // how many of them are tried
   } formats[] = {
-      {"/rig.kss", "", 8},
+      {"/rig.kss", "", 9},
       {"/rig.kss", "outputKStel=1010", 1},
       {"/rig.kss", "outputKStel=900", 1},
-      {"/rig.ed", "outputKStel=800", 8},
+      {"/rig.ed", "outputKStel=800", 9},
       {"/rig.ed", "outputKStel=500", 1},
-      {"/rig.vdi", "outputKStel=0,outputMockup=700", 8},
+      {"/rig.vdi", "outputKStel=0,outputMockup=700", 9},
       {"/rig.vdi", "outputKStel=0,outputMockup=600", 1},
       {"/rig.vdi", "outputKStel=0,outputMockup=700,outputLibrary=0", 1},
       {"/rig.vdi", "outputKStel=0,outputMockup=700,outputLibrary=0,outputTopLibrary=0", 1},
-      {"/rig/_ps", "outputKStel=0,outputQAVConnect=1,outPathAddOutName=1", 8},
+      {"/rig/_ps", "outputKStel=0,outputQAVConnect=1,outPathAddOutName=1", 9},
   };
   writeModels();
   const auto request = [&](const std::string& model, const std::string& folder,

@@ -10,6 +10,7 @@
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/value.h"
 #include "geometry/dgl/edge_style.h"
+#include "platform/plat/text.h"
 #include "readers/ol/context.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
@@ -45,17 +46,23 @@ void readMaterial(Reader* reader) {
   reader->materials.push_back(dappFileKeep(reader->file->appearances, material));
 }
 
+// Returns the name of a file, which has the same bytes as on the disk. Earlier writers converted it
+// to the language's character set, like texts.
+const char* shareFileName(const Reader* reader, const Text& name) {
+  return name && plat::IsUtf8(*name) ? dpgStringShare(name->c_str()) : shareText(reader, name);
+}
+
 void readTexture(Reader* reader) {
   TextureRecord record;
   if (!reader->input.read(&record)) return;
   dappTexture* texture = dappTextureCreate();
-  const char* image = shareText(reader, record.imageMap);
+  const char* image = shareFileName(reader, record.imageMap);
   if (image) image = dpgFileNameSkipPath(image);  // the path was relative to the shape's folder
   if (image && *image) {
     dappTextureSetName(texture, image);
     dvfFileAddCopyFile(reader->file, image);
   }
-  const char* detail = shareText(reader, record.detailMap);
+  const char* detail = shareFileName(reader, record.detailMap);
   if (detail && *detail) dappTextureSetFileName(texture, detail);
   if (record.matrix) std::copy(record.matrix->begin(), record.matrix->end(), texture->matrix);
   texture->minify = record.minify;

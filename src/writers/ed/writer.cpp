@@ -157,12 +157,12 @@ class Writer {
     for (const dvfSource* source = file_->sources; source; source = source->next) {
       if (source->kind != DVF_SOURCE_EXTERNAL || !source->path) continue;
       const char* target = source->outputName ? source->outputName : source->path;
-      references.add(fromDapi(source->path) + ":" + fromDapi(target));
+      references.add(fromDapi(source->path) + ":" + target);
     }
     for (const dvfSource* source = file_->sources; source; source = source->next) {
       if (!dvfIsTextureKind(source->kind) || !source->path) continue;
       const dpgOwned<char> name(dvfFileNameTexture(file_, source->path));
-      textures.add(fromDapi(name.get()) + ":" + fromDapi(name.get()));
+      textures.add(std::string(name.get()) + ":" + name.get());
     }
     Property views(this, component, "view");
     for (const dvfViewState* view = file_->views; view; view = view->next) {
@@ -173,7 +173,9 @@ class Writer {
     }
   }
 
-  // Returns the path of a file relative to the folder of this structure file.
+  // Returns the path of a file relative to the folder of this structure file. Like all names of
+  // files it is written with the bytes that it has on the disk, whatever the character set of the
+  // texts is.
   std::string reference(const char* fileName) const {
     return dvfFileOutputReference(file_, DVF_FOLDER_VIEWER, file_->outputName, DVF_FOLDER_VIEWER,
                                   fileName);
@@ -209,8 +211,7 @@ class Writer {
         continue;
       }
       putProperty(component, kNames[item->kind - DVF_STATE_KIND_COMBINED],
-                  std::to_string(item->index) + " " + fromDapi(file.c_str()) + " " +
-                      fromSystem(item->name));
+                  std::to_string(item->index) + " " + file + " " + fromSystem(item->name));
     }
     return true;
   }
@@ -229,7 +230,7 @@ class Writer {
         const dvfViewable* viewable = owner ? dvfAssemblyDetailsGet(owner).viewables : nullptr;
         for (; viewable; viewable = viewable->next) {
           if (viewable->kind == kind.kind && viewable->fileName) {
-            property.add(fromDapi(reference(viewable->fileName).c_str()));
+            property.add(reference(viewable->fileName));
           }
         }
       }
@@ -302,8 +303,7 @@ class Writer {
         !node->shapeFileName && target && !(target->flags & DVF_ASSEMBLY_LIBRARY);
     const dvfAssembly* owner = isOfTarget ? target : node;
     if (!owner->shapeFileName) return;
-    const std::string name = reference(owner->shapeFileName);
-    putProperty(component, "shapesource", fromDapi(name.c_str()));
+    putProperty(component, "shapesource", reference(owner->shapeFileName));
     if (owner->shapeIndex != 0) {
       putProperty(component, "__ks_shapesource_index", std::to_string(owner->shapeIndex));
     }
@@ -338,8 +338,8 @@ class Writer {
       dpgWarning(1, "ED Writer: Got template library without a name\n");
       return;
     }
-    const std::string name = dvfFileLinkReference(file_, DVF_FOLDER_VIEWER, library->source);
-    putText('L', component, fromDapi(name.c_str()) + ".ed");
+    putText('L', component,
+            dvfFileLinkReference(file_, DVF_FOLDER_VIEWER, library->source) + ".ed");
   }
 
   // ---- The tree

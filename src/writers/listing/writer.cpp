@@ -44,13 +44,16 @@ constexpr char kNoPlace[] = "ORIENTATION 0.0 0.0 0.0 0.0 0.0 0.0";
 
 // Returns the text without characters that would end a line. `separator`, which would end a field,
 // becomes '_'.
-std::string field(const char* text, char separator = '\n') {
-  std::string result = writers::languageText(text);
-  for (char& c : result) {
+std::string withinLine(std::string text, char separator = '\n') {
+  for (char& c : text) {
     if (c == '\n' || c == '\r') c = ' ';
     if (c == separator) c = '_';
   }
-  return result;
+  return text;
+}
+
+std::string field(const char* text, char separator = '\n') {
+  return withinLine(writers::languageText(text), separator);
 }
 
 class Listing {
@@ -167,7 +170,7 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
   } else {
     item = itemOf(node);
   }
-  item = field(item.c_str());
+  item = withinLine(item);  // it names a file, so it keeps the bytes that the name has on the disk
   dpgStrupr(item.data());
   std::replace(item.begin(), item.end(), '.', '@');
   std::replace(item.begin(), item.end(), '/', '.');

@@ -48,13 +48,15 @@ MaterialRecord recordOf(const Context&, const dappMaterial& material) {
 
 TextureRecord recordOf(const Context& context, const dappTexture& texture) {
   // Returns the path of a texture's picture relative to the shape file. Both kinds of files may
-  // have folders of their own.
-  const auto pictureOf = [&context](const char* name) {
+  // have folders of their own. Names of files keep the bytes that they have on the disk, whatever
+  // the character set of the texts is.
+  const auto pictureOf = [&context](const char* name) -> Text {
+    if (!name) return std::nullopt;
     return dvfFileOutputReference(context.file, DVF_FOLDER_VIEWER, context.node->shapeFileName,
                                   DVF_FOLDER_TEXTURE, name);
   };
-  return {.imageMap = texture.name ? text(pictureOf(texture.name).c_str()) : std::nullopt,
-          .detailMap = text(texture.fileName),
+  return {.imageMap = pictureOf(texture.name),
+          .detailMap = texture.fileName ? Text(texture.fileName) : std::nullopt,
           .matrix = unlessIdentity(texture.matrix),
           .minify = static_cast<uint8_t>(texture.minify),
           .magnify = static_cast<uint8_t>(texture.magnify),

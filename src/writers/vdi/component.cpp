@@ -160,7 +160,7 @@ bool Scene::putNode(const dvfAssembly* node, Pass pass, const Id& prefix) {
   } else {
     if (!libraryFile(node)) return true;
     const std::string path = dvfFileLinkReference(file_, DVF_FOLDER_SCENE, node->source);
-    open("UseLibrary (File=\"" + escapedName(writers::languageText(path.c_str())) + "\") ");
+    open("UseLibrary (File=\"" + escaped(path) + "\") ");
     close();
     return true;
   }

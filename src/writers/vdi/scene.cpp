@@ -12,6 +12,8 @@
 #include <cstdio>
 #include <cstring>
 
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
@@ -71,6 +73,20 @@ std::string readInsert(const dvfFile* file, const drcpKey& key) {
   std::string insert = dpgEmptyIfNull(text.get());
   if (!insert.empty() && !insert.ends_with('\n')) insert += '\n';
   return insert;
+}
+
+std::string flattened(std::string name) {
+  dvfNameFlattenPath(name.data(), name.c_str());
+  return name;
+}
+
+// Returns whether the language's character set has all characters of the name. The others would
+// become "?", and so the names of two parts could become equal.
+bool isInLanguage(const char* name) {
+  const std::string text = writers::languageText(name);
+  return dpgEmptyIfNull(name) ==
+         std::string(dpgEmptyIfNull(
+             dpgStringConvert(dpgCharSetGetSystem(), dpgLanguageCharSetGet(), text.c_str())));
 }
 
 Settings readSettings(const dvfFile* file) {
@@ -133,14 +149,10 @@ std::string escapedName(std::string_view text) {
   return result;
 }
 
-std::string flatName(const char* name) {
-  std::string flat = writers::languageText(name);
-  dvfNameFlattenPath(flat.data(), flat.c_str());
-  return flat;
-}
+std::string flatName(const char* name) { return flattened(writers::languageText(name)); }
 
 std::string sharedName(const char* name) {
-  std::string shared = flatName(name);
+  std::string shared = flattened(isInLanguage(name) ? writers::languageText(name) : name);
   const char* version = dpgFileNameVersion(shared.c_str());
   if (version) shared.resize(static_cast<size_t>(version - shared.c_str()));
   return shared;

@@ -43,7 +43,8 @@ std::string escapedName(std::string_view text);
 
 // flatName returns a name without slashes, which would refer to another component. sharedName also
 // leaves out the version of a model's file: "bolt.prt" for "bolt.prt.3". Scenes refer to libraries
-// in other scenes by such names, since these scenes may be written again for a newer version.
+// in other scenes by such names, since these scenes may be written again for a newer version. Names
+// of different files stay different, even if the language's character set lacks their characters.
 std::string flatName(const char* name);
 std::string sharedName(const char* name);
 

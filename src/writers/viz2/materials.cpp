@@ -28,12 +28,13 @@ const std::vector<const char*> minifyModes = {
 const std::vector<const char*> magnifyModes = {"",          "POINT_SAMPLED", "BILINEAR",
                                                "TRILINEAR", "BICUBIC",       "SHARPEN"};
 
-// Returns a name in the form in which the file contains it: characters that it can't contain are
-// replaced. A quotation mark would end the name in text files, and readers use only what follows
-// the last colon.
-std::string plainName(const char* name) {
+namespace {
+
+// Replaces the characters that a name in the file can't contain. A quotation mark would end the
+// name in text files, and readers use only what follows the last colon.
+std::string withPlainCharacters(const std::string& name) {
   std::string plain;
-  for (const char c : writers::languageText(name)) {
+  for (const char c : name) {
     if (c == ':') {
       plain += "_|_";
     } else if (c == '"') {
@@ -44,8 +45,6 @@ std::string plainName(const char* name) {
   }
   return plain;
 }
-
-namespace {
 
 bool isAll(const float colour[3], float value) {
   return std::all_of(colour, colour + 3, [=](float part) { return part == value; });
@@ -93,10 +92,13 @@ void writeMaterial(const dappAppearance* a, TextureNames& textures, Output* outp
 }
 
 }  // namespace
+
+std::string plainName(const char* name) { return withPlainCharacters(writers::languageText(name)); }
+
 }  // namespace viz2
 
 std::string dbgfMaterialReference(const dvfFile* file, const char* appearance) {
-  return viz2::plainName(writers::materialFileName(file).c_str()) + ":" +
+  return viz2::withPlainCharacters(writers::materialFileName(file)) + ":" +
          viz2::plainName(appearance);
 }
 

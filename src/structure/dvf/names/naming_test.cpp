@@ -70,6 +70,17 @@ TEST(dvfNaming, ASearchPathLeavesTheFoldersBelowIt) {
   EXPECT_EQ("/" + std::string(job.file->outputName), job.folder + "/models/frame");
 }
 
+// Structure files can't store such names.
+TEST(dvfNaming, FoldersAreEscapedUnlessTheyAreUtf8) {
+  const std::pair<const char*, const char*> cases[] = {{"Träger", "Träger"},
+                                                       {"Tr\xe4ger", "Tr@DCE4ger"}};
+  for (const auto& [folder, made] : cases) {
+    dvfTestJob job("outPathAddSingleSource=1");
+    ASSERT_TRUE(job.open((std::string(folder) + "/frame.asm").c_str()));
+    EXPECT_EQ(job.file->outputDirectory.get(), job.folder + "/out/" + made);
+  }
+}
+
 TEST(dvfNaming, FilesNameOneAnotherFromWhereTheyLie) {
   const struct {
     const char* settings;

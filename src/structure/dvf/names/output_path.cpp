@@ -14,6 +14,7 @@
 #include "foundation/dpg/temporaries.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
+#include "platform/plat/text.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/journal.h"
@@ -22,6 +23,7 @@
 #include "structure/dvf/names/directory_list.h"
 #include "structure/dvf/names/name_cache.h"
 #include "structure/dvf/names/naming.h"
+#include "structure/dvf/output/output.h"
 
 namespace {
 
@@ -189,6 +191,11 @@ int dvfFileCreateOutputPath(dvfFile* file, const char* source, const char* outpu
     const std::string folder = folderOf(source);
     const std::string name = dvfSafeName(folder.substr(folder.rfind('/') + 1));
     if (strchr(source, '/') && !name.empty()) path = withSlash(path) + name;
+  }
+  // Structure files can't store names that aren't UTF-8, so these are escaped like names of files.
+  const std::string below = path.substr(std::min(root.size(), path.size()));
+  if (!plat::IsUtf8(below)) {
+    path = root + dpgOwned<char>(dvfFileNameFix(file, below.c_str())).get();
   }
   if (withSlash(path) != root && !dvfOutputFolderMake(root, withSlash(path))) {
     return refuseFolder(directory);
