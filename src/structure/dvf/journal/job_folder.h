@@ -33,6 +33,7 @@ class JobFolder {
 
   const std::string& path() const { return list_.folder; }  // ends with '/'
   const std::vector<OutputFile>& files() const { return files_; }
+  const MoveList& list() const { return list_; }  // complete after prepare()
 
   // Creates an output file, which is empty and has a temporary name. Returns this name, or "" after
   // an error.

@@ -86,6 +86,25 @@ TEST(dvfFileMoveOutputs, AFailedMoveGivesEarlierCompanionsBack) {
   EXPECT_EQ(folder.read("frame.mat"), "old");
 }
 
+// If the job is killed while it moves its files, nobody can open a product without its parts.
+TEST(dvfFileMoveOutputs, TheEarlierProductGoesBeforeItsParts) {
+  const TestFolder folder;
+  for (const char* name : {"bolt.kss", "frame.kss", "frame.mat"}) folder.write(name, "old");
+  journal::JobFolder job(folder.path);
+  const auto write = [&](dvfOutputKind kind, const std::string& name) {
+    const std::string path = folder.path + name;
+    std::ofstream(job.add({.kind = kind, .name = name, .path = path, .root = ""})) << "new";
+  };
+  write(DVF_OUTPUT_FILE_STRUCTURE, "bolt.kss");
+  write(DVF_OUTPUT_FILE_COMPANION, "frame.mat");
+  write(DVF_OUTPUT_FILE_STRUCTURE, "frame.kss");
+  ASSERT_TRUE(job.prepare());
+  std::string steps = folder.read(".unfinished_1");
+  std::replace(steps.begin(), steps.end(), '\0', ' ');
+  EXPECT_THAT(steps, testing::HasSubstr("- frame.kss - bolt.kss - frame.mat 2 frame.mat 1 bolt.kss "
+                                        "3 frame.kss "));
+}
+
 // Scenes have different shape files from the viewer's, so neither replaces those of the other.
 TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   const dvfWriterTable table = dvfWriters;

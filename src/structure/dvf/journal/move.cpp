@@ -9,6 +9,7 @@
 #include "foundation/dpg/temporaries.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/job.h"
+#include "structure/dvf/journal/move_list.h"
 #include "structure/dvf/journal/shape_list.h"
 #include "structure/dvf/journal/signals.h"
 #include "structure/dvf/output/output_selection.h"
@@ -75,7 +76,13 @@ bool moveFolders(const Folders& folders) {
   if (!all(&JobFolder::prepare)) return false;
   const bool replaces = std::any_of(folders.begin(), folders.end(),
                                     [](const auto& folder) { return folder->replaces(); });
-  return (!replaces || all(&JobFolder::save)) && all(&JobFolder::move);
+  if (replaces && !all(&JobFolder::save)) return false;
+  // The first folder has the structure file of the whole product, and gets its files last. If the
+  // job is killed before, nobody can open an earlier product whose parts in other folders are gone.
+  if (folders.size() > 1) hideEarlier(folders.front()->list());
+  if (all(&JobFolder::move)) return true;
+  if (folders.size() > 1) giveEarlierBack(folders.front()->list());
+  return false;
 }
 
 // Returns whether one of the files is a structure file or a package. If an external library has

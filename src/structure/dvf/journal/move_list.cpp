@@ -34,6 +34,14 @@ std::string asideName(const MoveList& list, const Step& step) {
   return list.path.substr(list.folder.size()) + "_old" + std::to_string(&step - list.steps.data());
 }
 
+// Gives an earlier file its hidden name. Returns true if that was done or there is no such file.
+bool hide(const MoveList& list, const Step& step, UserReach* reach) {
+  const auto place = reach->find(step.name);
+  return (place && renameat(place->folder, place->name.c_str(), place->folder,
+                            asideName(list, step).c_str()) == 0) ||
+         errno == ENOENT;
+}
+
 }  // namespace
 
 std::string startedName(const MoveList& list, const std::string& number) {
@@ -75,14 +83,24 @@ bool isWithinReach(const MoveList& list) {
   });
 }
 
+void hideEarlier(const MoveList& list) {
+  UserReach reach(list.folder, list.user);
+  for (const Step& step : list.steps) {
+    if (step.number == "-") hide(list, step, &reach);
+  }
+}
+
+void giveEarlierBack(const MoveList& list) {
+  UserReach reach(list.folder, list.user);
+  for (const Step& step : list.steps) {
+    const auto place = step.number == "-" ? reach.find(step.name) : std::nullopt;
+    if (!place) continue;
+    renameat(place->folder, asideName(list, step).c_str(), place->folder, place->name.c_str());
+  }
+}
+
 bool carryOut(const MoveList& list, std::string* failed) {
   UserReach reach(list.folder, list.user);
-  const auto setAside = [&](const Step& step) {
-    const auto place = reach.find(step.name);
-    return (place && renameat(place->folder, place->name.c_str(), place->folder,
-                              asideName(list, step).c_str()) == 0) ||
-           errno == ENOENT;
-  };
   const auto bring = [&](const Step& step) {
     const auto place = reach.find(step.name);
     struct stat info;
@@ -102,15 +120,11 @@ bool carryOut(const MoveList& list, std::string* failed) {
       renameat(place->folder, place->name.c_str(), AT_FDCWD,
                startedName(list, step.number).c_str());
     }
-    for (const Step& step : list.steps) {
-      const auto place = step.number == "-" ? reach.find(step.name) : std::nullopt;
-      if (!place) continue;
-      renameat(place->folder, asideName(list, step).c_str(), place->folder, place->name.c_str());
-    }
+    giveEarlierBack(list);
   };
   const bool begun = std::any_of(list.steps.begin(), list.steps.end(), isMoved);
   for (const Step& step : list.steps) {
-    if (step.number == "-" ? begun || setAside(step) : bring(step)) continue;
+    if (step.number == "-" ? begun || hide(list, step, &reach) : bring(step)) continue;
     const int error = errno;
     *failed = list.folder + step.name;
     undo();

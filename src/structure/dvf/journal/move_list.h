@@ -52,6 +52,11 @@ bool isWithinReach(const MoveList& list);
 // files get the names back that they had before.
 bool carryOut(const MoveList& list, std::string* failed);
 
+// For a job with several output folders: hideEarlier makes the beginning of carryOut in advance, so
+// that no earlier file can be opened any more. giveEarlierBack undoes it.
+void hideEarlier(const MoveList& list);
+void giveEarlierBack(const MoveList& list);
+
 // Removes the output files of a job that still have temporary names. Then removes `list`, the job's
 // list of moves, without which nobody would find these files.
 void removeStarted(const MoveList& list);

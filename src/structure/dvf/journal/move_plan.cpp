@@ -118,7 +118,9 @@ bool Planner::place(const OutputFile& file) {
     const bool isReplacedAlone =
         file.kind == DVF_OUTPUT_FILE_COMPANION || file.kind == DVF_OUTPUT_FILE_SOURCES;
     if (isReplacedAlone && own_.count(target) == 0) {
-      list_->steps.insert(list_->steps.begin(), {"-", file.name});
+      const auto isMove = [](const Step& step) { return step.number != "-"; };
+      list_->steps.insert(std::find_if(list_->steps.begin(), list_->steps.end(), isMove),
+                          {"-", file.name});
     }
   }
   list_->steps.push_back({file.number, file.name});
@@ -154,10 +156,12 @@ bool canMove(const std::string& started, int folder) {
 
 bool planMoves(const std::vector<OutputFile>& files, MoveList* list) {
   Planner planner(files, list);
-  for (const OutputFile& file : files) {
+  // The last structure file is that of the whole product, which names the others. Its earlier
+  // version goes first: if the job is killed, nobody can open a product of which parts are missing.
+  std::for_each(files.rbegin(), files.rend(), [&](const OutputFile& file) {
     const bool isList = file.kind == DVF_OUTPUT_FILE_SHAPE_LIST;
     if (isList || file.kind == DVF_OUTPUT_FILE_STRUCTURE) planner.replace(file);
-  }
+  });
   return std::all_of(files.begin(), files.end(),
                      [&](const OutputFile& file) { return planner.place(file); });
 }
