@@ -25,6 +25,7 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
 
@@ -73,11 +74,13 @@ class Packer {
   // opened, and `file` its name in messages. Returns DONE, LEFT_OUT if the file can't be opened, or
   // SPOILT if the archive can't be used any more. Failures are reported.
   Packed add(const char* path, const char* file, const char* entryName) {
+    errno = 0;  // fail() tells it, since the archive's functions give no reason
     // OpenMeant refuses a link that another user has made, since it could lead to a private file.
     // O_NONBLOCK keeps a pipe without a writer from blocking this process.
     const int descriptor = plat::OpenMeant(path, O_RDONLY | O_NONBLOCK);
     struct stat information;
-    const bool isFile = fstat(descriptor, &information) == 0 && S_ISREG(information.st_mode);
+    const bool isFile =
+        descriptor >= 0 && fstat(descriptor, &information) == 0 && S_ISREG(information.st_mode);
     FILE* from = isFile ? plat::Fdopen(descriptor, "rb") : nullptr;
     if (!isFile && descriptor >= 0) ::close(descriptor);
     if (!from) return fail(file, "sopen", Packed::LEFT_OUT);
@@ -112,7 +115,9 @@ class Packer {
 
  private:
   static Packed fail(const char* file, const char* step, Packed result) {
-    dpgError(2033, 1, "Failed to add file \"%s\" to zip file - %s\n", file, step);
+    const std::string reason = errno == 0 ? "" : ": " + plat::ErrorText(errno);
+    dpgError(2033, 1, "Failed to add file \"%s\" to zip file - %s%s\n",
+             dpgTemporaryShown(file).c_str(), step, reason.c_str());
     return result;
   }
 

@@ -151,6 +151,9 @@ TEST_F(dfuZip, AFullDiskLeavesArchiveAndFiles) {
     const FullDisk disk(100000);
     EXPECT_EQ(dfuZipAppendFiles(archive.c_str(), files, 1, true), -1);
     EXPECT_EQ(dfuZipCreateFromFiles(archive.c_str(), files, 1, true), -1);
+    const std::string error = dpgErrorGetLastText();
+    EXPECT_NE(error.find("/in/big\" to zip file"), std::string::npos) << error;
+    EXPECT_TRUE(error.ends_with(": File too large\n")) << error;
   }
   EXPECT_EQ(folder.read("a.zip"), before);
   EXPECT_TRUE(folder.has("in/big"));

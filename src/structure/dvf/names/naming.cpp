@@ -112,7 +112,8 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
       const std::string path = parent + folder + "/";
       if (dpgFileExists(path.c_str())) continue;
       dpgTemporaryMark(path);
-      if (dpgPathCreate(path.c_str(), false) > 0) {
+      const int made = dpgPathCreate(path.c_str(), false);
+      if (made > 0) {
         dvfFileFolderOwn(file, path, true);
         // The finished package, a single file with all outputs, will be created in this folder. A
         // repository has a folder for each version of a result, so the package goes to that of the
@@ -122,6 +123,7 @@ void usePackage(dvfFile* file, dvfOutputPlace* place) {
         return;
       }
       dpgTemporaryUnmark(path);
+      if (made < 0) break;  // no other name would help
     }
   }
   dpgPrint("Failed to create temp folder inside %s \n", parent.c_str());
