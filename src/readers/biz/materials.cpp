@@ -7,6 +7,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/text.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dapp/file.h"
 #include "writers/viz2/blocks.h"
@@ -24,13 +25,14 @@ dappFile* library() {
 }
 
 // Returns a name with its original characters. Writers of these files replace a colon by "_|_" and
-// a quotation mark by "_'_".
+// a quotation mark by "_'_". Names are UTF-8 if the language's character set lacks some characters.
 std::string nameOf(std::string text) {
   for (const auto& [code, sign] : {std::pair{"_|_", ":"}, {"_'_", "\""}}) {
     for (size_t at = 0; (at = text.find(code, at)) != std::string::npos; at++) {
       text.replace(at, 3, sign);
     }
   }
+  if (plat::IsUtf8(text)) return text;
   return dpgEmptyIfNull(
       dpgStringConvert(dpgCharSetGetSystem(), dpgLanguageCharSetGet(), text.c_str()));
 }

@@ -53,17 +53,19 @@ bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem*
                         const std::string& reference) {
   if (item->kind > DVF_STATE_KIND_OLD_SEQUENCE) return false;
   const bool sequence = item->kind == DVF_STATE_KIND_OLD_SEQUENCE;
-  const auto from = [this](int32_t set, const char* text) {
-    std::string field = dpgEmptyIfNull(dpgStringConvert(charSet, set, text));
-    std::replace(field.begin(), field.end(), '\n', ' ');  // a line break would end the record
-    return field;
+  const auto field = [](std::string text) {
+    std::replace(text.begin(), text.end(), '\n', ' ');  // a line break would end the record
+    return text;
+  };
+  const auto textField = [&](const char* text) {
+    return field(dpgEmptyIfNull(dpgStringConvert(charSet, dpgCharSetGetSystem(), text)));
   };
   lines += std::to_string(component) + "<@@>";
-  lines += name ? from(dpgCharSetGetSystem(), name) : std::string("root");
+  lines += name ? textField(name) : std::string("root");
   lines += sequence ? "<@@>ads<@@><@@>" : "<@@>model<@@><@@>";
-  lines.append(from(dpgCharSetGetSystem(), item->name)).append("<@@>");
-  lines.append(from(dpgCharSetGetDapi(), reference.c_str()))
-      .append(sequence ? "<@@>5\n" : "<@@>1\n");
+  lines.append(textField(item->name)).append("<@@>");
+  // The name of the file keeps the bytes that it has on the disk.
+  lines.append(field(reference)).append(sequence ? "<@@>5\n" : "<@@>1\n");
   return true;
 }
 

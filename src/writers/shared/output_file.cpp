@@ -77,4 +77,11 @@ std::string languageText(const char* text) {
   return dpgEmptyIfNull(dpgStringConvert(dpgLanguageCharSetGet(), dpgCharSetGetSystem(), text));
 }
 
+std::string distinctText(const char* text) {
+  const std::string converted = languageText(text);
+  const std::string back = dpgEmptyIfNull(
+      dpgStringConvert(dpgCharSetGetSystem(), dpgLanguageCharSetGet(), converted.c_str()));
+  return back == dpgEmptyIfNull(text) ? converted : text;
+}
+
 }  // namespace writers

@@ -65,4 +65,8 @@ std::string list(const Number* numbers, size_t count, const char* separator = ",
 // Converts a text to the character set of the current language. Returns "" for null.
 std::string languageText(const char* text);
 
+// Does the same for names by which something is found. If the character set lacks a character, the
+// text is returned unchanged. Otherwise "?" would stand for it, and two names could become equal.
+std::string distinctText(const char* text);
+
 }  // namespace writers

@@ -12,8 +12,6 @@
 #include <cstdio>
 #include <cstring>
 
-#include "foundation/dpg/charset.h"
-#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
@@ -80,15 +78,6 @@ std::string flattened(std::string name) {
   return name;
 }
 
-// Returns whether the language's character set has all characters of the name. The others would
-// become "?", and so the names of two parts could become equal.
-bool isInLanguage(const char* name) {
-  const std::string text = writers::languageText(name);
-  return dpgEmptyIfNull(name) ==
-         std::string(dpgEmptyIfNull(
-             dpgStringConvert(dpgCharSetGetSystem(), dpgLanguageCharSetGet(), text.c_str())));
-}
-
 Settings readSettings(const dvfFile* file) {
   return {.outputLibrary = dvfGetSwitch(file->recipe, "outputLibrary", 1) != 0,
           // Scenes of other products can only refer to definitions in a library.
@@ -152,7 +141,7 @@ std::string escapedName(std::string_view text) {
 std::string flatName(const char* name) { return flattened(writers::languageText(name)); }
 
 std::string sharedName(const char* name) {
-  std::string shared = flattened(isInLanguage(name) ? writers::languageText(name) : name);
+  std::string shared = flattened(writers::distinctText(name));
   const char* version = dpgFileNameVersion(shared.c_str());
   if (version) shared.resize(static_cast<size_t>(version - shared.c_str()));
   return shared;

@@ -93,7 +93,7 @@ void writeMaterial(const dappAppearance* a, TextureNames& textures, Output* outp
 
 }  // namespace
 
-std::string plainName(const char* name) { return withPlainCharacters(writers::languageText(name)); }
+std::string plainName(const char* name) { return withPlainCharacters(writers::distinctText(name)); }
 
 }  // namespace viz2
 

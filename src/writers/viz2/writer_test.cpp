@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "foundation/dpg/charset.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
@@ -160,6 +161,13 @@ MATERIAL(NAME="a_|_b")
 }
 
 )");
+}
+
+TEST_F(Viz2, MaterialsHaveDifferentNamesInAllLanguages) {
+  dpgLanguageSet(DPG_LANGUAGE_GERMAN);
+  EXPECT_EQ(dbgfMaterialReference(file.get(), "grün"), "frame:gr\xfcn");
+  EXPECT_EQ(dbgfMaterialReference(file.get(), "红"), "frame:红");
+  dpgLanguageSet(DPG_LANGUAGE_DEFAULT);
 }
 
 TEST_F(Viz2, MaterialsStandInOneOrderWheneverShapesAreWritten) {
