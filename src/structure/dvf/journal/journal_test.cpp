@@ -59,6 +59,8 @@ TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
   for (const char* number : {"1", "2", "3"}) {
     folder.write(std::string(".unfinished_1_") + number, "new");
   }
+  journal::hideEarlier(list);  // as a job with several folders does
+  EXPECT_FALSE(folder.has("frame.kss"));
   std::string failed;
   EXPECT_FALSE(journal::carryOut(list, &failed));
   EXPECT_EQ(errno, EISDIR);
