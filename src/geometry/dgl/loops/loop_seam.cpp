@@ -43,19 +43,66 @@ bool dglLoopInfoGoesRound(const dglLoopInfo& info, int direction) {
 
 namespace {
 
-// Returns roughly twice the signed area of a loop: positive when it runs counter-clockwise.
-double findArea(const dglLoopInfo& info) {
-  std::vector<dmdVector> places;
-  for (const dglEdge* edge : info.edges) {
-    const dglCurve* curve = edge->primaryPSCurve;
-    for (const double t : dglCurveSampleParameters(curve)) {
-      double place[3];
-      if (dglCurveGetPoint(curve, t, place) == 0) places.push_back(place);
+// Finds the whole periods by which the curve `from` has to be moved so that its ends are those of
+// the curve `to`. False when the curves don't have the same ends.
+bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* to,
+               double shift[2]) {
+  constexpr double kSame = 1e-3;  // in periods; projected curves miss each other by less
+  for (int end = 0; end < 2; end++) {
+    double a[3], b[3];
+    if (dglCurveGetPoint(from, from->range[end], a) || dglCurveGetPoint(to, to->range[end], b)) {
+      return false;
+    }
+    for (int i = 0; i < 2; i++) {
+      const double periods = (b[i] - a[i]) / plane.unit[i];
+      if (end == 0) shift[i] = plane.closed[i] ? std::round(periods) : 0;
+      if (!(std::fabs(periods - shift[i]) < kSame)) return false;
     }
   }
+  return true;
+}
+
+// In the parameter plane, an edge may have only a list of points. Between points that are far
+// apart, the straight line leaves the edge's curve in space. Returns a new curve in the parameter
+// plane that follows the edge in space, or null when the edge has no list or no such curve.
+dglCurve* createFromSpace(const dglLoopPlane& plane, dglEdge* edge) {
+  dglCurve* list = edge->primaryPSCurve;
+  if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return nullptr;
+  list->refCount++;
+  dglCurve* created = nullptr;
+  double shift[2];
+  if (dglEdgeProjectAgain(edge->loop->face, edge, plane.limits.tolerance) &&
+      findShift(plane, edge->primaryPSCurve, list, shift)) {
+    double matrix[16];
+    dglMatrixSetIdentity(matrix);
+    for (int i = 0; i < 2; i++) matrix[12 + i] = shift[i] * plane.unit[i];
+    created = edge->primaryPSCurve;
+    created->refCount++;
+    dglPSCurveTransform(created, matrix);
+  }
+  dglEdgeSetPSCurve(edge, list);
+  dglCurveRelease(list);
+  return created;
+}
+
+// Returns roughly twice the signed area of all loops: positive when they run counter-clockwise.
+// With `fromSpace`, edges that have only a list of points are followed in space.
+double findArea(const std::vector<dglLoopInfo>& infos, bool fromSpace) {
   double area = 0;
-  for (size_t i = 2; i < places.size(); i++) {
-    area += cross(places[i - 1] - places[0], places[i] - places[0]).z;
+  for (const dglLoopInfo& info : infos) {
+    std::vector<dmdVector> places;
+    for (dglEdge* edge : info.edges) {
+      dglCurve* created = fromSpace ? createFromSpace(*info.plane, edge) : nullptr;
+      const dglCurve* curve = created ? created : edge->primaryPSCurve;
+      for (const double t : dglCurveSampleParameters(curve)) {
+        double place[3];
+        if (dglCurveGetPoint(curve, t, place) == 0) places.push_back(place);
+      }
+      if (created) dglCurveRelease(created);
+    }
+    for (size_t i = 2; i < places.size(); i++) {
+      area += cross(places[i - 1] - places[0], places[i] - places[0]).z;
+    }
   }
   return area;
 }
@@ -71,16 +118,19 @@ bool isRestOfSurface(const std::vector<dglLoopInfo>& infos) {
          dglSurfaceFindPoles(plane.surface, 1 - i, plane.limits.tolerance).size() > 1);
     if (!isEndless) return false;
   }
+  for (const dglLoopInfo& info : infos) {
+    if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) return false;
+  }
   // Holes and outer loops run in opposite directions, so the sign of the area shows whether the
   // loops only cut holes. The areas of all loops are added, because that of a very narrow loop
   // alone may be rounded to 0. If there is an outer loop, its area is larger than that of all holes
   // in it.
-  double area = 0;
-  for (const dglLoopInfo& info : infos) {
-    if (dglLoopInfoGoesRound(info, 0) || dglLoopInfoGoesRound(info, 1)) return false;
-    area += findArea(info);
-  }
-  return (area > 0) == dglSurfaceIsForward(plane.surface);
+  const bool isForward = dglSurfaceIsForward(plane.surface);
+  const double area = findArea(infos, false);
+  if (area != 0 && (area > 0) != isForward) return false;
+  // Two edges of a narrow face may have the same list of points. The face would then become nearly
+  // the whole surface, so their curves in space decide.
+  return (findArea(infos, true) > 0) == isForward;
 }
 
 }  // namespace
@@ -138,43 +188,13 @@ bool findCrossing(const Seam& seam, const dglCurve* curve, double* t) {
   return false;
 }
 
-// Finds the whole periods by which the curve `from` has to be moved so that its ends are those of
-// the curve `to`. False when the curves don't have the same ends.
-bool findShift(const dglLoopPlane& plane, const dglCurve* from, const dglCurve* to,
-               double shift[2]) {
-  constexpr double kSame = 1e-3;  // in periods; projected curves miss each other by less
-  for (int end = 0; end < 2; end++) {
-    double a[3], b[3];
-    if (dglCurveGetPoint(from, from->range[end], a) || dglCurveGetPoint(to, to->range[end], b)) {
-      return false;
-    }
-    for (int i = 0; i < 2; i++) {
-      const double periods = (b[i] - a[i]) / plane.unit[i];
-      if (end == 0) shift[i] = plane.closed[i] ? std::round(periods) : 0;
-      if (!(std::fabs(periods - shift[i]) < kSame)) return false;
-    }
-  }
-  return true;
-}
-
-// In the parameter plane, an edge may have only a list of points. Between points that are far
-// apart, the straight line leaves the edge's curve in space. But both have to be cut at the same
-// place. So replaces the list by a curve in the parameter plane that follows the edge in space.
-void replaceList(const dglFace* face, const dglLoopPlane& plane, dglEdge* edge) {
-  dglCurve* list = edge->primaryPSCurve;
-  if (list->type != DGL_CURVE_PSLIST || !edge->edge || !edge->edge->curve) return;
-  list->refCount++;
-  double shift[2];
-  if (dglEdgeProjectAgain(face, edge, plane.limits.tolerance) &&
-      findShift(plane, edge->primaryPSCurve, list, shift)) {
-    double matrix[16];
-    dglMatrixSetIdentity(matrix);
-    for (int i = 0; i < 2; i++) matrix[12 + i] = shift[i] * plane.unit[i];
-    dglPSCurveTransform(edge->primaryPSCurve, matrix);
-  } else {
-    dglEdgeSetPSCurve(edge, list);
-  }
-  dglCurveRelease(list);
+// Replaces an edge's list of points by a curve that follows the edge in space, so that both can be
+// cut at the same place.
+void replaceList(const dglLoopPlane& plane, dglEdge* edge) {
+  dglCurve* curve = createFromSpace(plane, edge);
+  if (!curve) return;
+  dglEdgeSetPSCurve(edge, curve);
+  dglCurveRelease(curve);
 }
 
 // Whether a list of points runs nearly along the seam (the line along which a closed surface is cut
@@ -218,7 +238,7 @@ void cutEdge(const dglFace* face, const Seam& seam, dglEdge* edge) {
   const bool passes = findCrossing(seam, before, &t);
   if (!passes && !endsAlong(seam, before)) return;
   before->refCount++;
-  replaceList(face, seam.plane, edge);
+  replaceList(seam.plane, edge);
   const dglCurve* curve = edge->primaryPSCurve;
   if (findCrossing(seam, curve, &t) && (passes || isWorthACut(seam, curve, t))) {
     dglEdgeSplit(face, edge, t, seam.plane.limits);

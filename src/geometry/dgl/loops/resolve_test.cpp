@@ -287,6 +287,34 @@ TEST(dglFaceResolveLoops, AHoleMayBeASliver) {
   EXPECT_NEAR(areaOf(trianglesOf(face)), area, 0.02 * area);
 }
 
+// Two edges have the same ends and, in the parameter plane, no other points. So only their curves
+// in space show whether they bound a narrow face or a slit in the whole torus.
+TEST(dglFaceResolveLoops, CurvesInSpaceTellASliverFromTheRestOfATorus) {
+  constexpr int kSteps = 16;
+  constexpr double kEnds[2][3] = {{0, 0, 0}, {1, 0, 0}};
+  for (const bool isSliver : {true, false}) {
+    SCOPED_TRACE(isSliver ? "sliver" : "slit");
+    const dglSettings limits = makeLimits(0.02, 0.3, -1);
+    TestSolid solid(limits);
+    double points[kSteps + 1][3];
+    for (int i = 0; i <= kSteps; i++) {
+      const double u = 1.0 * i / kSteps, v = 0.01 * std::sin(kPi * u), out = 3 + std::cos(v);
+      dmdVector(out * std::cos(u), out * std::sin(u), std::sin(v)).store(points[i]);
+    }
+    const Use low = solid.edge(trimmed(dglCurveCreateCircle(kOrigin, kX, kY, nullptr, 4), 0, 1));
+    const Use high = solid.edge(dglCurveCreatePolyline(kSteps + 1, points));
+    dglFace* face = solid.face(dglSurfaceCreateTorus(kOrigin, kX, kY, kZ, 3, kX, kZ, nullptr, 1),
+                               true, {isSliver ? Way{high, -low} : Way{low, -high}});
+    for (dglEdge* edge = face->loops->edges; edge; edge = edge->next) {
+      dglCurve* list = dglCurveCreatePSList(2, kEnds);
+      if (!edge->edgeSense) dglCurveFlipSense(list);
+      dglEdgeSetPSCurve(edge, list);
+    }
+    ASSERT_EQ(dglFaceCheck(face, limits), 0);
+    EXPECT_EQ(edgesOf(face).size() == 2, isSliver) << "a seam cuts only a whole torus open";
+  }
+}
+
 // A cylinder between two slanted planes. The points of its edges stand far apart.
 TEST(dglFaceResolveLoops, PointsAndTheCurveInSpaceAreCutInOnePlace) {
   constexpr int kSteps = 8;
