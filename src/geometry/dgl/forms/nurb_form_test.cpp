@@ -109,14 +109,28 @@ TEST(NurbForm, SurfacesKeepTheirPointsAndSides) {
 }
 
 TEST(NurbForm, RuledSurfacesConnectTheSamePoints) {
-  dglCurve* arc = dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1);
-  const double quarter[2] = {0, 0.5 * std::numbers::pi};
-  dglCurveCalculateInfo(arc, quarter);
-  const ExactSurface surface(dglSurfaceCreateRuled(arc, dglCurveCreateLine(kZ, kX)));
-  const ExactSurface nurb(dglSurfaceToNurb(surface.get()));
-  ASSERT_TRUE(nurb);
-  for (const double u : {0.0, 0.01, 0.25, 0.4, 0.7, 1.0}) {
-    for (const double v : {0, 1}) expectNear(at(nurb.get(), u, v), at(surface.get(), u, v), 1e-5);
+  const auto quarter = [] {
+    return trimmed(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1), 0, 0.5 * std::numbers::pi);
+  };
+  const auto withLine = [](dglCurve* first) {
+    const double along[3] = {-5, 0, 0};
+    dglCurve* members[2] = {first, dglCurveCreateLine(kY, along)};
+    return dglCurveCreateComposite(2, members);
+  };
+  const struct {
+    const char* name;
+    dglCurve* curve;
+  } cases[] = {{"arc", quarter()},
+               {"arc and line", withLine(quarter())},
+               {"backward", backward(withLine(quarter()))}};
+  for (const auto& [name, curve] : cases) {
+    SCOPED_TRACE(name);
+    const ExactSurface surface(dglSurfaceCreateRuled(curve, dglCurveCreateLine(kZ, kX)));
+    const ExactSurface nurb(dglSurfaceToNurb(surface.get()));
+    ASSERT_TRUE(nurb);
+    for (const double u : {0.0, 0.01, 0.25, 0.4, 0.7, 1.0}) {
+      for (const double v : {0, 1}) expectNear(at(nurb.get(), u, v), at(surface.get(), u, v), 1e-5);
+    }
   }
 }
 

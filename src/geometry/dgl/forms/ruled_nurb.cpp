@@ -6,6 +6,7 @@
 
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/curve_eval.h"
+#include "geometry/dgl/curve_part.h"
 #include "geometry/dgl/forms/nurb_form.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dnrb/basis.h"
@@ -42,24 +43,64 @@ OwnedNurb convertEvenly(const dglCurve* arc, const double range[2]) {
       4, steps + 1, reinterpret_cast<const double(*)[3]>(points.data()), shares.data()));
 }
 
+// Whether the exact NURB forms of both curves run along them in the same way, if `b` isn't null.
+// Those of arcs don't run evenly.
+bool runAlike(const dglCurve* a, const dglCurve* b) {
+  constexpr double kSameSweep = 1e-9;
+  return b && std::fabs(sweepOf(a) - sweepOf(b)) <= kSameSweep;
+}
+
+OwnedNurb convertSingle(const dglCurve* curve, const double range[2], bool isAlike) {
+  if (sweepOf(curve) > 0 && !isAlike) return convertEvenly(curve, range);
+  dglCurve* converted = dglCurveToNurb(curve, range);
+  if (!converted) return nullptr;
+  OwnedNurb nurb(dnrbCurveCopy(static_cast<const dnrbCurve*>(converted->data)));
+  dglCurveRelease(converted);
+  return nurb;
+}
+
+// Converts a composite curve, which joins other curves, its members. Each member gets the same
+// share of the parameters as in the composite curve. `other` is the second curve of the ruled
+// surface.
+OwnedNurb convertMembers(const dglCurve* curve, const dglCurve* other, const double range[2]) {
+  const auto* composite = static_cast<const dglCurveComposite*>(curve->data);
+  const auto* opposite = other->type == DGL_CURVE_COMPOSITE
+                             ? static_cast<const dglCurveComposite*>(other->data)
+                             : nullptr;
+  const bool isPaired = opposite && opposite->curveCount == composite->curveCount &&
+                        !((curve->flags ^ other->flags) & DGL_CURVE_BACKWARD);
+  double covered[2];
+  dglCurveTurnRange(curve, range, covered);
+  const dglMemberSpan span = dglCompositeGetSpan(curve, covered);
+  std::vector<OwnedNurb> pieces;
+  std::vector<const dnrbCurve*> pointers;
+  for (int32_t i = span.first; i <= span.last; i++) {
+    dglMemberPart part;
+    if (!dglCompositeGetPart(curve, covered, i, &part)) return nullptr;
+    const bool isAlike = isPaired && runAlike(composite->curves[i], opposite->curves[i]);
+    pieces.push_back(convertSingle(&part.curve, part.curve.range, isAlike));
+    if (!pieces.back()) return nullptr;
+    dnrbKnotVectorNormalise(pieces.back()->knotVector, 0,
+                            std::min(covered[1], i + 1.0) - std::max<double>(covered[0], i));
+    pointers.push_back(pieces.back().get());
+  }
+  OwnedNurb joined(dnrbCurveJoin(static_cast<int32_t>(pointers.size()), pointers.data()));
+  if (joined && curve->flags & DGL_CURVE_BACKWARD) dnrbCurveReverse(joined.get());
+  return joined;
+}
+
 // Converts one of the two curves that a ruled surface connects, as far as the surface's range in u
 // covers it. The parameters of the new curve run from 0 to 1. `other` is the second curve.
 OwnedNurb convert(const dglCurve* curve, const dglCurve* other, const double rangeU[2]) {
-  constexpr double kSameSweep = 1e-9;
   if (!curve || !other) return nullptr;
   const double first = curve->range[0], last = curve->range[1], span = last - first;
   const double range[2] = {first + rangeU[0] * span, last - (1 - rangeU[1]) * span};
   // The exact NURB form of an arc doesn't run evenly along it. Unless the second curve is uneven in
   // the same way, the surface would connect wrong points of the two curves.
-  const double sweep = sweepOf(curve);
-  if (sweep > 0 && std::fabs(sweep - sweepOf(other)) > kSameSweep) {
-    return convertEvenly(curve, range);
-  }
-  dglCurve* converted = dglCurveToNurb(curve, range);
-  if (!converted) return nullptr;
-  OwnedNurb nurb(dnrbCurveCopy(static_cast<const dnrbCurve*>(converted->data)));
-  dglCurveRelease(converted);
-  dnrbKnotVectorNormalise(nurb->knotVector, 0, 1);
+  OwnedNurb nurb = curve->type == DGL_CURVE_COMPOSITE
+                       ? convertMembers(curve, other, range)
+                       : convertSingle(curve, range, runAlike(curve, other));
+  if (nurb) dnrbKnotVectorNormalise(nurb->knotVector, 0, 1);
   return nurb;
 }
 
