@@ -349,7 +349,7 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   record->id = id;
   record->props = hasColour ? props : plainWhite();
   record->placement = placement;
-  record->texture = texture;
+  record->picture = texture.fileName;
   record->unit = job->model->unitScale;
   return record;
 }
@@ -371,7 +371,7 @@ dappAppearance* dtarnFileAddAppearance(dtarnFile* job, dtarnItemAppearance* reco
 
   LastAppearance& last = job->record<LastAppearance>();
   const char* picture =
-      job->textureFlags && record->placement.projection != 0 ? record->texture.fileName : "";
+      job->textureFlags && record->placement.projection != 0 ? record->picture.c_str() : "";
   if (!last.appearance || last.picture != picture ||
       memcmp(&last.props, &record->props, sizeof last.props) != 0) {
     dappAppearance* appearance = dappAppearanceCreate();

@@ -8,6 +8,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 
 #include "host/interface/zem.h"
 
@@ -20,7 +21,7 @@ struct dtarnItemAppearance {
   int32_t id;
   ZemAppearanceProps props;
   ZemTexturePlacement placement;  // `projection` is 0 without a texture
-  ZemTextureProps texture;        // `fileName` is the picture
+  std::string picture;            // file of the texture; empty without one
   double unit;  // metres in the unit of `owner`, in which the texture's place and size are given
   dappAppearance* appearance;  // null until dtarnFileAddAppearance is called; owned by the table
 };
