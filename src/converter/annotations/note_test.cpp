@@ -289,17 +289,36 @@ TEST_F(Notes, HaveLeadersWithElbowsAndProjections) {
 }
 
 // Old viewers don't know records of leaders and texts, so both are drawn as lines.
-TEST_F(Notes, AreLinesForOldViewers) {
+struct OldNotes : Notes {
+  int convertForOldViewers(const char* model) {
+    recipe(onlyKinds(kKinds) + "adapter/outputKStel=1100\n");
+    std::swap(dvfWriters.olV8, dvfWriters.olV9);
+    std::swap(dvfWriters.edV3a, dvfWriters.edV3d);
+    const int failures = convert(model);
+    std::swap(dvfWriters.olV8, dvfWriters.olV9);
+    std::swap(dvfWriters.edV3a, dvfWriters.edV3d);
+    return failures;
+  }
+};
+
+// The files have no paths, and another face of the assembly has the id of the component's.
+TEST_F(OldNotes, ReferToNothingInComponents) {
+  model("block.prt", R"({"solids": [{"id": 10, "box": [6, 4, 3]}]})");
+  model("top.asm", R"({"features": [{"id": 5, "type": 917}],
+    "solids": [{"id": 10, "feature": 5, "at": [0, 0, 9], "box": [1, 1, 1]}],
+    "components": [{"id": 40, "model": "block.prt"}], "planes": {"WALL": {"id": 80}},
+    "notes": [{"id": 1, "plane": "WALL", "at": [9, 9, 0], "lines": ["paint"],
+               "leaders": [{"to": "40 face 12", "point": [3, 0, 1], "arrow": 1},
+                           {"to": "face 11", "point": [0, 0, 9], "arrow": 1}]}]})");
+  ASSERT_EQ(convertForOldViewers("top.asm"), 0) << messages_;
+  EXPECT_THAT(find("N1").attributes.at("!ksRId"), ElementsAre("A11"));
+}
+
+TEST_F(OldNotes, AreLines) {
   part(R"("planes": {"HIGH": {"id": 70, "origin": [0, 0, 10], "force": true}},
     "notes": [{"id": 1, "plane": "HIGH", "at": [20, 5, 10], "lines": ["HI", "H"],
                "leaders": [{"to": "face 11", "point": [1, 2, 0], "arrow": 1}]}])");
-  recipe(onlyKinds(kKinds) + "adapter/outputKStel=1100\n");
-  std::swap(dvfWriters.olV8, dvfWriters.olV9);
-  std::swap(dvfWriters.edV3a, dvfWriters.edV3d);
-  const int failures = convert("part.prt");
-  std::swap(dvfWriters.olV8, dvfWriters.olV9);
-  std::swap(dvfWriters.edV3a, dvfWriters.edV3d);
-  ASSERT_EQ(failures, 0) << messages_;
+  ASSERT_EQ(convertForOldViewers("part.prt"), 0) << messages_;
   const Annotation& note = find("N1");
   EXPECT_THAT(note.texts, IsEmpty());
   EXPECT_THAT(note.leaders, IsEmpty());

@@ -125,6 +125,13 @@ bool isSectionEdge(const dtarnFile* job, ZemSelection selection) {
          item.owner == job->model->model && isAssembly(item.owner);
 }
 
+// Returns whether the selected item lies in a component of the current model.
+bool isInComponent(const dtarnFile* job, ZemSelection selection) {
+  ZemAsmcomppath path = {};
+  return !pathOf(job, selection).empty() && ZemSelectionAsmcomppathGet(selection, &path) == 0 &&
+         dtarnCompPathCompare(&path, &job->model->path) != DTARN_PATH_EQUAL;
+}
+
 void dtarnAttrListAddReferenceId(const dtarnFile* job, dvfMarkup* markup,
                                  const ZemModelitem& item) {
   const char* letter = letterOf(item.type, true);
@@ -142,6 +149,9 @@ void dtarnAttrListAddReferenceId(const dtarnFile* job, dvfMarkup* markup,
 void dtarnFileMarkupAddReference(dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
                                  bool isLeader, bool usesSection) {
   if (job->file->shapeFormat < DVF_SHAPE_OL_V9) {
+    // These shape files can't store a path. Without it, the id would be that of another item.
+    const bool belongsHere = usesSection && isSectionEdge(job, selection);
+    if (!belongsHere && isInComponent(job, selection)) return;
     ZemModelitem item = {};
     if (getItem(job, selection, &item)) dtarnAttrListAddReferenceId(job, markup, item);
     return;
