@@ -158,8 +158,9 @@ void readListing(const std::string& text, Structure* structure) {
 
 // ---- The viewer
 
-// Returns the name by which a listing refers to a file or folder.
+// Returns the name by which a listing refers to a file or folder, or "" if it can't do that.
 std::string itemOf(std::string name) {
+  if (name.find('@') != std::string::npos) return "";  // it stands for a full stop
   for (char& c : name) { c = c == '.' ? '@' : c == '/' ? '.' : static_cast<char>(toupper(c)); }
   return name;
 }

@@ -12,6 +12,7 @@
 #include "platform/plat/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/module.h"
+#include "structure/dvf/output/formats.h"
 
 namespace {
 
@@ -77,6 +78,10 @@ char* dvfFileNameFix(const dvfFile* file, const char* name) {
     fixed = escapeName(pairs, name);
   } else if (pairs) {
     fixed = replaceBytes(pairs, name, file->encodeFileNames);
+  }
+  // In a listing, '@' stands for a full stop, so listings can't refer to names that contain it.
+  if (dvfFormatRelease(file, dvfFormats()[DVF_FORMAT_LISTING]) > 0) {
+    std::replace(fixed.begin(), fixed.end(), '@', '_');
   }
   dpgMonitor(dvfModule, DVF_MONITOR_FILE_NAME, "Fixing file name [%s] [%s] -> [%s]\n", name,
              dpgShown(pairs), fixed.c_str());
