@@ -196,7 +196,9 @@ void readSwitches(dtarnFile* job, const dregNode* recipe) {
   if (job->file->outputFlags & DVF_OUTPUT_MASS_PROPS) {
     job->convMassProperty = drcpFileGetInteger(recipe, "convMassProperty", 1);
   }
-  job->textureFlags = static_cast<uint32_t>(drcpFileGetInteger(recipe, "useTexture", 0));
+  if (dvfFileTakesTextures(job->file)) {
+    job->textureFlags = static_cast<uint32_t>(drcpFileGetInteger(recipe, "useTexture", 0));
+  }
   if (job->textureFlags && drcpFileGetInteger(recipe, "modifyTexturePath", 0) != 0) {
     job->textureFlags |= DTARN_TEXTURE_MODIFY_PATH;
   }

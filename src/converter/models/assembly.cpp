@@ -198,8 +198,7 @@ Route takeLooks(dtarnFile* job, dtarnModel* child, Route route) {
   // A linked file shows the component as it is by itself, for other products show it, too.
   const bool isLinked = job->file->outputFlags & DVF_OUTPUT_LINK;
   if (route == Route::kLater && isLinked && child->looks.paints.empty()) return route;
-  const bool isAlone = job->model->mode == DTARN_MODE_FULL || child->looks.hasTexture();
-  return isAlone ? Route::kInline : Route::kLibrary;
+  return job->model->mode == DTARN_MODE_FULL ? Route::kInline : Route::kLibrary;
 }
 
 // Definitions of models that look different in some of their occurrences, because only their
@@ -258,7 +257,8 @@ void convertInline(dtarnFile* job, const ZemModelitem* feature, dtarnModel* chil
                    bool isUniteChild) {
   if (!isUniteChild) referenceSource(job, child, DVF_SOURCE_SELF);
   const ChildScope scope(job, child);
-  if (dtarnComponentIs(ZemAsmcompIsEmbedded, feature)) child->node->mergeChildren = 1;
+  const bool isFull = child->mode == DTARN_MODE_FULL || child->mode == DTARN_MODE_INLINE;
+  if (isFull && dtarnComponentIs(ZemAsmcompIsEmbedded, feature)) child->node->mergeChildren = 1;
   convertChild(job, child);
 }
 

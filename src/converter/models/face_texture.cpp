@@ -140,7 +140,8 @@ bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh) {
   }
   const ZemTessellation tessellation = faces->find(faceId);
   if (!tessellation) {
-    dpgWarning(1, "Failed to get texture info using Tessellation for surface id %d:\n", faceId);
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE,
+               "Failed to get texture info using Tessellation for surface id %d:\n", faceId);
     return false;
   }
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_TEXTURE,
@@ -153,16 +154,20 @@ bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh) {
 
 void dtarnForgetTexturedMeshes(dtarnFile* job) { job->model->record<TexturedModel>().reset(); }
 
+bool dtarnGetTextureMatrix(const dtarnItemAppearance& appearance, ZemPoint3d matrix[3]) {
+  // The appearance of a face has the item type of a part, but the host finds the texture matrix
+  // only under the type of a surface.
+  const int type = appearance.type == ZEM_ITEM_PART ? ZEM_ITEM_SURFACE : appearance.type;
+  return ZemSurfpropsGetTextureMatrix(appearance.owner, type, appearance.id, 0, matrix) == 0;
+}
+
 std::vector<std::array<float, 2>> dtarnPlaceTexture(dtarnFile* job,
                                                     const dtarnItemAppearance& appearance,
                                                     const dtarnMesh& mesh) {
   std::vector<std::array<float, 2>> places;
   if (mesh.parameters.count < mesh.vertices.count) return places;
-  // The appearance of a face has the item type of a part, but the host finds the texture matrix
-  // only under the type of a surface.
-  const int type = appearance.type == ZEM_ITEM_PART ? ZEM_ITEM_SURFACE : appearance.type;
   ZemPoint3d a[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  if (ZemSurfpropsGetTextureMatrix(appearance.owner, type, appearance.id, 0, a) != 0) {
+  if (!dtarnGetTextureMatrix(appearance, a)) {
     dpgError(56224, 1, "Call to ZemSurfpropsGetTextureMatrix failed\n");
   }
   const double unit = unitOf(job, appearance);

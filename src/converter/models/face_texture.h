@@ -39,11 +39,15 @@ void dtarnSetTextureProjection(const dtarnFile* job, ZemTessellationInput input,
                                const dtarnItemAppearance& appearance);
 
 // Gets the triangles with which the host draws a textured face. Returns false if the recipe doesn't
-// want them, and after a warning if the host has none.
+// want them or if the host has none, as for a texture that comes from an assembly.
 bool dtarnGetTexturedMesh(dtarnFile* job, int32_t faceId, dtarnMesh* mesh);
 // Frees the textured meshes of the current model. The host supplies them for a whole model at once,
 // so they are kept until all faces of the model have been converted.
 void dtarnForgetTexturedMeshes(dtarnFile* job);
+
+// Gets the matrix with which the host turns surface parameters into places in the picture. Returns
+// false if the host fails.
+bool dtarnGetTextureMatrix(const dtarnItemAppearance& appearance, ZemPoint3d matrix[3]);
 
 // Returns the texture coordinates of the mesh's vertices, for the texture of `appearance`. The
 // result is empty if the host gave no surface parameters for the vertices.

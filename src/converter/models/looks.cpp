@@ -1,6 +1,7 @@
 #include "converter/models/looks.h"
 
 #include <algorithm>
+#include <cstring>
 #include <set>
 #include <utility>
 
@@ -10,6 +11,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/models/attributes.h"
+#include "converter/models/face_texture.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
@@ -107,7 +109,8 @@ class Painted {
 // the nodes by which components are sorted, since these have no ids.
 bool canStore(const dvfFile* file, const dtarnPaint& paint) {
   if (coversModel(paint)) return true;
-  return !dtarnHasLevels(file) && (paint.faceId == -1 || !dtarnState.facesLackIds);
+  if (dtarnHasLevels(file)) return false;
+  return paint.faceId == -1 || (!dtarnState.facesLackIds && dvfFileColourStorage(file).ofFaces);
 }
 
 void store(dtarnFile* job, const dtarnModel* child, const dtarnPaint& paint) {
@@ -168,23 +171,29 @@ std::vector<dtarnPaint> paintsOf(const dtarnLooks& assembly, int32_t componentId
 
 }  // namespace
 
-bool dtarnLooks::hasTexture() const {
-  return dtarnIsTextured(own.get()) || std::any_of(paints.begin(), paints.end(), isTextured);
-}
-
 std::string dtarnLooks::key() const {
   std::string key;
   const auto add = [&key](const auto& value) {
     key.append(reinterpret_cast<const char*>(&value), sizeof value);
+  };
+  const auto addLook = [&add, &key](const dtarnItemAppearance& look) {
+    add(look.props);
+    if (!dtarnIsTextured(&look)) return;
+    key.append(look.texture.fileName, strlen(look.texture.fileName) + 1);
+    add(look.placement);
+    add(look.unit);
+    ZemPoint3d matrix[3] = {};
+    dtarnGetTextureMatrix(look, matrix);
+    add(matrix);
   };
   add(paints.size());
   for (const dtarnPaint& paint : paints) {
     add(paint.path.size());
     for (const int32_t id : paint.path) add(id);
     add(paint.faceId);
-    add(paint.look->props);
+    addLook(*paint.look);
   }
-  if (own) add(own->props);
+  if (own) addLook(*own);
   return key;
 }
 

@@ -41,8 +41,6 @@ struct dtarnLooks {
   std::unordered_map<int32_t, std::vector<dtarnPaint>> ofComponents;
 
   bool isEmpty() const { return paints.empty() && !own; }
-  // Returns whether something gets a texture. Only triangles can say where it lies.
-  bool hasTexture() const;
   // Returns a text that is the same for equal looks and differs for others.
   std::string key() const;
 };

@@ -18,6 +18,7 @@ class Looks : public ConvertTest {
   Looks() : writers_(dvfWriters) {
     dvfWriters.olV4 = dvfWriters.olV6 = dvfWriters.olV7 = dvfWriters.olV7a = noteFaces;
     dvfWriters.olV7b = dvfWriters.olV8 = noteFaces;
+    dvfWriters.ksg = noteLightFaces;
     dvfWriters.edV1 = dvfWriters.edV2 = dvfWriters.edV2a = noteOlder;
     dvfWriters.edV3a = dvfWriters.edV3b = dvfWriters.edV3d = noteNewer;
     for (dvfFormatWriter& writer : dvfWriters.others) {
@@ -56,6 +57,13 @@ class Looks : public ConvertTest {
   static int noteScene(dvfFile* file) { return note(file, "scene", {.hasComponents = true}); }
   static int noteListing(dvfFile* file) { return note(file, "listing", {}); }
   static int noteNewer(dvfFile* file) { return note(file, "newer", {true, true}); }
+
+  // Light files have no ids of faces.
+  static int noteLightFaces(dvfFile* file, dvfAssembly* node) {
+    noteFaces(file, node);
+    for (auto& [place, face] : shapes[node]) face.id.clear();
+    return 0;
+  }
 
   static int noteFaces(dvfFile*, dvfAssembly* node) {
     std::map<const dotLodSet*, std::string> ids;
@@ -218,6 +226,7 @@ TEST_F(Looks, AreTheSameInAllFormats) {
       "adapter/conversionMode=0\n",
       "adapter/conversionMode=2\n",
       "adapter/attrFlag/TARN_MODEL=16\n",
+      "adapter/outputKStel=2000\n",
       "adapter/outputKStel=1200\n",
       "adapter/outputKStel=950\n",
       "adapter/outputKStel=950\nadapter/conversionMode=0\n",
@@ -270,6 +279,35 @@ TEST_F(Looks, AreConvertedOnce) {
     EXPECT_EQ(convert("top.asm"), 0) << messages_;
     EXPECT_EQ(seen.begin()->second.size(), 30u);
     EXPECT_EQ(shapeCount(), count);
+  }
+}
+
+// Occurrences share their shapes if they have the same picture in the same size, also below an
+// embedded assembly.
+TEST_F(Looks, WithOneTextureAreConvertedOnce) {
+  const auto picture = [](const char* file, int size) {
+    return std::string(R"("appearance": {"colour": [1, 0, 0], "texture": {"file": ")") + file +
+           R"(", "repeat": [)" + std::to_string(size) + ", 5]}}";
+  };
+  model("wedge.prt", kWedge);
+  model("pair.asm", R"({"components": [{"id": 1, "model": "wedge.prt"},
+                                       {"id": 2, "model": "wedge.prt"}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+    {"id": 41, "model": "wedge.prt", )" +
+                       picture("oak.bmp", 5) + R"(}, {"id": 42, "model": "wedge.prt", )" +
+                       picture("oak.bmp", 5) + R"(}, {"id": 43, "model": "wedge.prt", )" +
+                       picture("oak.bmp", 9) + R"(}, {"id": 44, "model": "wedge.prt", )" +
+                       picture("ash.bmp", 5) +
+                       R"(}, {"id": 45, "model": "pair.asm", "embedded": true, )" +
+                       picture("oak.bmp", 5) + "}]}");
+  for (const char* mode : {"", "adapter/conversionMode=2\n"}) {
+    SCOPED_TRACE(mode);
+    recipe(std::string("adapter/useTexture=1\n") + mode);
+    forget();
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(seen["newer"], testing::ElementsAre("40 none", "41 red", "42 red", "43 red",
+                                                    "44 red", "45/1 red", "45/2 red"));
+    EXPECT_EQ(shapeCount(), 4);
   }
 }
 

@@ -209,6 +209,13 @@ const dvfFormat* otherFormatOf(Writer writer, Writer dvfFormatWriter::*member) {
   return nullptr;
 }
 
+// Returns how many of the job's shape files are light ones (.ksg). These contain neither ids of
+// faces nor textures.
+int64_t lightWriterCount(const dvfFile* file) {
+  return std::count(file->shapeWriters, file->shapeWriters + file->shapeWriterCount,
+                    dvfWriters.ksg);
+}
+
 }  // namespace
 
 int dvfFileSelectOutputs(dvfFile* file) {
@@ -301,6 +308,10 @@ bool dvfFileHidesLayers(const dvfFile* file) {
       });
 }
 
+bool dvfFileTakesTextures(const dvfFile* file) {
+  return file->shapeWriterCount == 0 || lightWriterCount(file) < file->shapeWriterCount;
+}
+
 dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
   bool isForViewer = true, ofComponents = true;
   for (const dvfFormat& format : dvfFormats()) {
@@ -308,7 +319,8 @@ dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
     isForViewer = false;
     ofComponents &= format.id == DVF_FORMAT_SCENE;
   }
-  return {isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3A, ofComponents,
+  const bool ofPaths = isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3A;
+  return {ofPaths, ofPaths && lightWriterCount(file) == 0, ofComponents,
           isForViewer && file->outputLevel >= DVF_LEVEL_ED_V3B};
 }
 

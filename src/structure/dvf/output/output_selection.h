@@ -58,10 +58,14 @@ const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 // assembly listings (_ps) and drawings of shapes.
 bool dvfFileHidesLayers(const dvfFile* file);
 
+// Returns false if the job writes only shape files that can't contain textures.
+bool dvfFileTakesTextures(const dvfFile* file);
+
 // What all structure files that the job writes can store about colours. What they can't store must
 // be in the triangles.
 struct dvfColourStorage {
-  bool ofPaths;       // colours that an assembly gives to anything below it, also to single faces
+  bool ofPaths;       // colours that an assembly gives to anything below it
+  bool ofFaces;       // with `ofPaths`: also to single faces, whose ids all shape files contain
   bool ofComponents;  // a component's colour, which covers everything in the component
   bool ofAssemblies;  // an assembly's colour for everything below it that has none
 };
