@@ -31,12 +31,14 @@
 #include "foundation/dpg/attributes.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dapp/appearance.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
+#include "structure/dvf/output/formats.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/shapes/coordinates.h"
@@ -267,6 +269,27 @@ struct ReportedFiles {
   std::unordered_set<std::string> names;
 };
 
+// The models beyond the depth limit, and those of them that gave each output file its name.
+struct SeparateModels {
+  std::unordered_set<const dvfSource*> known;
+  std::unordered_map<std::string, const dvfSource*> byOutput;
+};
+
+// Warns if the outputs of two models will have the same name. Other jobs will write them, so this
+// one can't choose free names.
+void checkOutputName(dtarnFile* job, const dvfSource* model) {
+  SeparateModels& models = job->record<SeparateModels>();
+  if (!models.known.insert(model).second) return;
+  const auto [first, isNew] = models.byOutput.emplace(model->outputName, model);
+  if (isNew) return;
+  const dpgOwned<char> names[] = {dpgOwned<char>(dvfSourceDisplayName(first->second)),
+                                  dpgOwned<char>(dvfSourceDisplayName(model))};
+  dpgWarning(1,
+             "Components %s and %s refer to the same file, \"%s\": edNameAddPartName=1 gives "
+             "members of a family files of their own\n",
+             names[0].get(), names[1].get(), model->outputName);
+}
+
 void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
   const bool standsAlone = child->bulkItem || (child->unplaced && !substitute);
   if (child->fileMissing && !standsAlone &&
@@ -301,9 +324,9 @@ void referenceLater(dtarnFile* job, dtarnModel* child, bool substitute) {
              "Creating child as file instance [%s]\nfileName [%s]\n", child->displayName.c_str(),
              child->fileName.c_str());
   dvfAssembly* definition = referenceSource(job, child, DVF_SOURCE_SEPARATE);
-  if (definition && job->stripAssemblyExt == 2) {
-    dvfAssemblySetName(definition, child->displayName.c_str());
-  }
+  if (!definition) return;
+  if (job->stripAssemblyExt == 2) dvfAssemblySetName(definition, child->displayName.c_str());
+  if (dvconLevelGet() == dvconSingleLevelDepthGet()) checkOutputName(job, definition->source);
 }
 
 // A request can lead to further requests, for example for the components of an assembly. Returns
@@ -471,6 +494,8 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
     child.node->relation = DVF_RELATION_SUBSTITUTE;
   } else if (child.hiddenByLayer) {
     child.node->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
+    const bool isListed = dvfFormatRelease(job->file, dvfFormats()[DVF_FORMAT_LISTING]) > 0;
+    if (isListed && job->convInvisibleLayer) dtarnTellHiddenLayers("Components", child.displayName);
   }
   dpgAttrListCopy(&child.node->attributes, &job->file->attributeLists[0]);
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);

@@ -365,6 +365,10 @@ TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnceInAJob) {
     "layers": [{"id": 70, "name": "TOOLS", "items": ["solid"]}]})");
   model("pair.asm",
         R"({"components": [{"id": 7, "model": "a.prt"}, {"id": 8, "model": "b.prt"}]})");
+  model("away.asm", R"({"components": [{"id": 7, "model": "shown.prt"}],
+    "layers": [{"id": 70, "name": "TOOLS", "status": "hidden", "items": ["7"]}]})");
+  model("datums.prt", R"({"datums": [{"id": 60, "plane": [9, 9]}, {"id": 61, "point": [1, 2, 3]}],
+    "layers": [{"id": 70, "name": "HELP", "status": "hidden", "items": ["datum 60", "datum 61"]}]})");
   const struct {
     const char *model, *settings;
     bool isTold;
@@ -380,17 +384,40 @@ TEST_F(Content, FormatsThatShowHiddenLayersSaySoOnceInAJob) {
       {"pair.asm", "adapter/outputMockup=700\nadapter/convInvisibleLayer=0\n", false},
       {"a.prt", "adapter/outputMockup=700\n", true},
       {"shown.prt", "adapter/outputMockup=700\n", false},
+      {"away.asm", "adapter/outputMockup=700\n", false},
+      {"away.asm", "adapter/outputQAVConnect=1\nadapter/attrFlag/Layer=5\n", true},
+      {"away.asm", "adapter/outputQAVConnect=1\nadapter/convInvisibleLayer=0\n", false},
+      {"datums.prt", "adapter/outputMockup=700\nadapter/outputDatumPlane=1\n", true},
+      {"datums.prt", "adapter/outputMockup=700\nadapter/outputDatumPoint=1\n", false},
   };
   for (const auto& c : cases) {
     for (const char* layers : {"", "adapter/attrFlag/Layer=5\n"}) {
       SCOPED_TRACE(std::string(c.model) + " " + c.settings + layers);
       recipe(std::string(c.settings) + layers);
       ASSERT_EQ(convert(c.model), 0) << messages_;
-      const size_t first = messages_.find("Bodies on hidden layers are visible");
+      const size_t first = messages_.find("on hidden layers are visible");
       EXPECT_EQ(first != std::string::npos, c.isTold) << messages_;
       const size_t second = c.isTold ? messages_.find("hidden layers", first + 20) : first;
       EXPECT_EQ(second, std::string::npos) << messages_;
     }
+  }
+}
+
+// Other jobs write the files of both, and by default all members of a family get the same name.
+TEST_F(Content, MembersBeyondTheDepthLimitMayShareAFile) {
+  model("rod.prt", std::string("{") + kBlock + R"(, "instances": {"ROD_L": {}, "ROD_M": {}}})");
+  model("top.asm", R"({"components": [{"id": 7, "model": "rod.prt", "instance": "ROD_L"},
+    {"id": 8, "model": "rod.prt", "instance": "ROD_M"},
+    {"id": 9, "model": "rod.prt", "instance": "ROD_M"}]})");
+  const std::string warning = "rod_l.prt and rod_m.prt refer to the same file, \"rod\"";
+  for (const auto& [settings, isTold] : {std::pair{"", true},
+                                         {"adapter/edNameAddPartName=1\n", false},
+                                         {"adapter/outputLink=1\n", false}}) {
+    SCOPED_TRACE(settings);
+    recipe(settings);
+    ASSERT_EQ(ConvertTest::convert("top.asm", 1), 0) << messages_;
+    EXPECT_EQ(messages_.find(warning) != std::string::npos, isTold) << messages_;
+    EXPECT_EQ(messages_.find(warning), messages_.rfind(warning)) << "once is enough";
   }
 }
 

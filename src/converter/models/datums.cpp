@@ -87,6 +87,10 @@ bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   bool shown = isFeatureShown(job, kind, item);
   if (job->model->currentFeatureType != ZEM_FEAT_COSMETIC) addToSupplementalItems(job, item);
   shown &= dtarnFileLayerAttrAddItem(job, item, item->id, kind.layerType);
+  // Formats without layers contain planes, but no other datums.
+  if (kind.featureType == ZEM_FEAT_DATUM_PLANE) {
+    shown = dtarnFileTakesItem(job, shown, "Datum planes");
+  }
   if (shown || job->convInvisibleLayer) return true;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_MATRIX, "Got Datum %s %d : not visible\n",
              kind.name, item->id);

@@ -176,14 +176,18 @@ bool dtarnFileShowsHiddenLayers(const dtarnFile* job) {
   return job->convInvisibleLayer && !dvfFileHidesLayers(job->file);
 }
 
-bool dtarnFileTakesItem(dtarnFile* job, bool isShown) {
+void dtarnTellHiddenLayers(const char* things, const std::string& example) {
+  if (std::exchange(dtarnState.hiddenLayersAreTold, true)) return;
+  dpgWarning(1,
+             "%s on hidden layers are visible, such as %s, since not all files of the result can "
+             "hide them: convInvisibleLayer=0 leaves them out\n",
+             things, example.c_str());
+}
+
+bool dtarnFileTakesItem(dtarnFile* job, bool isShown, const char* what) {
   if (isShown || !job->convInvisibleLayer) return isShown;
-  if (dtarnFileShowsHiddenLayers(job) && !std::exchange(dtarnState.hiddenLayersAreTold, true)) {
-    dpgWarning(
-        1,
-        "Bodies on hidden layers are visible, such as that of %s, since not all files of the "
-        "result can hide them: convInvisibleLayer=0 leaves them out\n",
-        job->model->fileName.c_str());
+  if (dtarnFileShowsHiddenLayers(job)) {
+    dtarnTellHiddenLayers(what, "that of " + job->model->fileName);
   }
   return true;
 }

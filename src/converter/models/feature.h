@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "host/interface/zem.h"
 
@@ -30,9 +31,12 @@ bool dtarnFileFeatureGroupShown(dtarnFile* job, const ZemModelitem* feature, boo
 
 // Returns whether an item is to be converted. `isShown` tells whether the model's layers show it.
 // Hidden items are normally converted, too, because viewers can hide them; the recipe can change
-// that. If an output format has no layers, a warning says that it will show hidden items. The
-// warning appears once in a job.
-bool dtarnFileTakesItem(dtarnFile* job, bool isShown);
+// that. If an output format has no layers, a warning says that it will show hidden items, and names
+// `what`.
+bool dtarnFileTakesItem(dtarnFile* job, bool isShown, const char* what = "Bodies");
+
+// Warns once in a job that things on hidden layers will be visible, such as `example`.
+void dtarnTellHiddenLayers(const char* things, const std::string& example);
 
 // Cables and pipelines are hidden together with the solid geometry of their model. Returns whether
 // they are to be converted, as dtarnFileTakesItem does. Also puts everything that is converted next

@@ -70,6 +70,7 @@ class Listing {
   void putPlacement(const dvfAssembly* node, const std::string& name);
   void putAttributes(const dpgAttrList& attributes, const std::string& component);
   void putAllAttributes(const dvfAssembly* node, const std::string& component);
+  bool isListed(const dvfAssembly* child) const;
   bool putChildren(const std::vector<dvfAssembly*>& children, const std::string& parent,
                    size_t baseOrder);
   std::string itemOf(const dvfAssembly* node) const;
@@ -198,15 +199,26 @@ bool Listing::putComponent(const dvfAssembly* node, const std::string& parent, s
   return true;
 }
 
+// Children that move in an animation aren't listed. A listing can't hide a component, so it also
+// lacks substitutes, which only some states show, and what lies on hidden layers if the recipe
+// leaves that out.
+bool Listing::isListed(const dvfAssembly* child) const {
+  if (dvfAssemblyDetailsGet(child).keyFrames || child->relation == DVF_RELATION_SUBSTITUTE) {
+    return false;
+  }
+  return !(child->displayFlags & DVF_HIDE_SELF) ||
+         dvfGetSwitch(file_->recipe, "convInvisibleLayer", 1);
+}
+
 // Writes the children of a component in their order, but numbers them from the last to the first.
-// Children that move in an animation are left out. Returns false after reporting an error.
+// Returns false after reporting an error.
 bool Listing::putChildren(const std::vector<dvfAssembly*>& children, const std::string& parent,
                           size_t baseOrder) {
-  const auto moves = [](const dvfAssembly* c) { return dvfAssemblyDetailsGet(c).keyFrames; };
-  size_t order = baseOrder + children.size() -
-                 static_cast<size_t>(std::count_if(children.begin(), children.end(), moves));
+  const auto isIn = [this](const dvfAssembly* child) { return isListed(child); };
+  size_t order =
+      baseOrder + static_cast<size_t>(std::count_if(children.begin(), children.end(), isIn));
   for (const dvfAssembly* child : children) {
-    if (!moves(child) && !putComponent(child, parent, order--)) return false;
+    if (isListed(child) && !putComponent(child, parent, order--)) return false;
   }
   return true;
 }

@@ -54,4 +54,20 @@ TEST_F(Listing, ALinkedProductHasItsShapeAsAPart) {
   EXPECT_NE(text.find("3 ITEM-NAME\n"), std::string::npos) << "there is no file of it: " << text;
 }
 
+// Nothing in a listing can be hidden.
+TEST_F(Listing, SubstitutesAndHiddenComponentsCanBeLeftOut) {
+  const auto count = [&] {
+    EXPECT_EQ(dvfPsWrite(file.get()), 1);
+    const std::string text = file.read("out/_ps");
+    return 1 + (text.find("bolt_1\n") != std::string::npos) +
+           (text.find("bolt_2\n") != std::string::npos);
+  };
+  placed[0]->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
+  EXPECT_EQ(count(), 3);
+  file.set("adapter/convInvisibleLayer", "0");
+  EXPECT_EQ(count(), 2);
+  placed[1]->relation = DVF_RELATION_SUBSTITUTE;
+  EXPECT_EQ(count(), 1);
+}
+
 }  // namespace
