@@ -1,7 +1,6 @@
 #include "converter/models/looks.h"
 
 #include <algorithm>
-#include <cstring>
 #include <set>
 #include <utility>
 
@@ -179,7 +178,7 @@ std::string dtarnLooks::key() const {
   const auto addLook = [&add, &key](const dtarnItemAppearance& look) {
     add(look.props);
     if (!dtarnIsTextured(&look)) return;
-    key.append(look.texture.fileName, strlen(look.texture.fileName) + 1);
+    key.append(look.picture.c_str(), look.picture.size() + 1);
     add(look.placement);
     add(look.unit);
     ZemPoint3d matrix[3] = {};
