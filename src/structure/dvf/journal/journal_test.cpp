@@ -327,6 +327,7 @@ TEST(dvfFileMoveOutputs, FollowsOnlyLinksThatAreMeant) {
 TEST(dvfFileMoveOutputs, AnOutputFolderThatBecomesALinkIsNotFollowed) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give links away";
   dvfTestFile file;
+  fs::permissions(file.folder, fs::perms::all);
   file.write("home/frame.kss", "private");
   const std::string out = file.folder + "/out";
   const std::string started =
