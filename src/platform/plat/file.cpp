@@ -7,6 +7,7 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdint>
@@ -21,8 +22,9 @@
 namespace plat {
 namespace {
 
-constexpr int kAppends = 0x1000;  // in FILE::_flags
-constexpr int kIsLocked = 0x80;   // in FILE::_flags2
+constexpr int kAppends = 0x1000;      // in FILE::_flags
+constexpr int kReadsPutBack = 0x100;  // in FILE::_flags
+constexpr int kIsLocked = 0x80;       // in FILE::_flags2
 
 // A stream of Fdopen, as the callbacks of the C library see it. All these objects form a list, in
 // which a forked child finds the streams. The list needs no lock, which another thread could hold
@@ -74,6 +76,13 @@ OwnFile* NewOwnFile(int descriptor) {
   }
   file->descriptor = descriptor;
   BeginOwn(file);
+  return file;
+}
+
+// Returns null for a stream that Fdopen hasn't made.
+OwnFile* OwnFileOf(const FILE* stream) {
+  OwnFile* file = files;
+  while (file && file->stream != stream) file = file->next;
   return file;
 }
 
@@ -155,6 +164,13 @@ bool AreStreamsLocked() {
   return true;
 }
 
+// Returns true when the next character is read from the stream's normal buffer. After ungetc, it
+// may come from a second buffer. _IO_save_base is set as long as that exists, except if the normal
+// buffer doesn't.
+bool IsReading(FILE* stream) {
+  return !__fwriting(stream) && !stream->_IO_save_base && !(stream->_flags & kReadsPutBack);
+}
+
 bool Writes(int flags) { return (flags & O_ACCMODE) != O_RDONLY; }
 
 bool StatFolderOf(const std::string& path, struct stat* result) {
@@ -222,8 +238,7 @@ bool Reopen(FILE* stream, int descriptor, const char* mode) {
   const off_t position = lseek(descriptor, 0, SEEK_CUR);
   const bool isDone = dup3(descriptor, stream->_fileno, O_CLOEXEC) >= 0;
   if (isDone) {
-    OwnFile* own = files;
-    while (own && own->stream != stream) own = own->next;
+    OwnFile* const own = OwnFileOf(stream);
     if (own) BeginOwn(own);
     rewind(stream);  // only now, since a parent process may still use the old file's position
     lseek(stream->_fileno, position, SEEK_SET);
@@ -237,10 +252,7 @@ bool Reopen(FILE* stream, int descriptor, const char* mode) {
 bool Seek(FILE* stream, int64_t offset, int whence) {
   const char* const next = stream->_IO_read_ptr;
   const int64_t behind = next - stream->_IO_read_base, ahead = stream->_IO_read_end - next;
-  // Whether the next character is read from the normal buffer. After ungetc, `next` may point into
-  // a second buffer, and _IO_save_base is then set.
-  const bool isReading = behind + ahead > 0 && !__fwriting(stream) && !stream->_IO_save_base;
-  if (isReading && whence != SEEK_END) {
+  if (behind + ahead > 0 && IsReading(stream) && whence != SEEK_END) {
     const int64_t from = whence == SEEK_SET ? ftello(stream) : 0;
     const int64_t step = offset - from;
     if (from >= 0 && -behind <= step && step <= ahead) {
@@ -253,6 +265,41 @@ bool Seek(FILE* stream, int64_t offset, int whence) {
   // Fopen, so compute the position from the file's start.
   if (whence == SEEK_CUR) return fseeko(stream, ftello(stream) + offset, SEEK_SET) == 0;
   return fseeko(stream, offset, whence) == 0;
+}
+
+size_t Fread(void* data, size_t size, size_t count, FILE* stream) {
+  const size_t room = stream->_IO_buf_base ? __fbufsize(stream) : BUFSIZ;
+  size_t wanted;
+  const bool isLarge = !__builtin_mul_overflow(size, count, &wanted) && wanted >= room;
+  OwnFile* const own = isLarge ? OwnFileOf(stream) : nullptr;
+  if (!own) return fread(data, size, count, stream);
+
+  // When no more bytes can be read, `wanted` becomes `done`, which ends all steps.
+  auto* const bytes = static_cast<char*>(data);
+  size_t done = 0;
+  flockfile(stream);
+  while (done < wanted && !IsReading(stream)) {
+    if (fread_unlocked(bytes + done, 1, 1, stream) == 1) {
+      done++;
+    } else {
+      wanted = done;
+    }
+  }
+  const size_t ahead = stream->_IO_read_end - stream->_IO_read_ptr;
+  done += fread_unlocked(bytes + done, 1, std::min(ahead, wanted - done), stream);
+  while (wanted - done >= room) {
+    stream->_IO_read_base = stream->_IO_read_end;  // Seek must not find the earlier bytes
+    const ssize_t got = ReadOwn(own, bytes + done, wanted - done);
+    if (got > 0) {
+      done += static_cast<size_t>(got);
+    } else {
+      stream->_flags |= got == 0 ? _IO_EOF_SEEN : _IO_ERR_SEEN;
+      wanted = done;
+    }
+  }
+  done += fread_unlocked(bytes + done, 1, wanted - done, stream);
+  funlockfile(stream);
+  return done / size;
 }
 
 int Open(const char* name, int flags, int mode) {

@@ -28,6 +28,9 @@ int OpenFlags(const char* mode);  // the flags of open() that correspond to a mo
 // streams of Fopen: fseeko reads the buffer anew each time, while this function only does so when
 // the new position is outside the buffer.
 bool Seek(FILE* stream, int64_t offset, int whence);
+// Reads like fread(). This is faster for streams of Fopen: fread copies everything through the
+// buffer, or reads single bytes if there is none, while this function reads large blocks directly.
+size_t Fread(void* data, size_t size, size_t count, FILE* stream);
 int Open(const char* name, int flags, int mode = 0666);  // not inherited by programs; -1 on failure
 
 // Opens a file with the flags of open(), and returns its descriptor or -1. Fails with EACCES when

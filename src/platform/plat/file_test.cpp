@@ -347,6 +347,44 @@ TEST(File, SeeksLeadToTheSameBytesNearAndFar) {
   EXPECT_TRUE(folder.read("file") == bytes);
 }
 
+TEST(File, LargeAndSmallReadsFollowOneAnother) {
+  const TestFolder folder;
+  std::string bytes;
+  std::mt19937 random(1);
+  for (int i = 0; i < 100000; i++) bytes += static_cast<char>(random());
+  const std::string name = folder.write("file", bytes);
+  const auto size = static_cast<int64_t>(bytes.size());
+  for (const bool isBuffered : {true, false}) {
+    SCOPED_TRACE(isBuffered);
+    FILE* file = plat::Fopen(name.c_str(), "r+b");
+    if (!isBuffered) setvbuf(file, nullptr, _IONBF, 0);
+    int64_t place = 0;
+    for (int round = 0; round < 3000; round++) {
+      const size_t part = random() % 3 + 1, count = random() % (random() % 2 ? 20 : 20000);
+      const size_t whole = std::min<size_t>(count, (size - place) / part);
+      std::string block(part * count, 0);
+      ASSERT_EQ(plat::Fread(block.data(), part, count, file), whole);
+      ASSERT_TRUE(block.compare(0, part * whole, bytes, place, part * whole) == 0);
+      ASSERT_EQ(feof(file) != 0, whole < count);
+      place = whole < count ? size : place + static_cast<int64_t>(part * whole);
+      ASSERT_EQ(ftello(file), place);
+      if (random() % 4 == 0 && place > 0) {
+        ASSERT_NE(ungetc(static_cast<uint8_t>(bytes[--place]), file), EOF);
+      }
+      if (random() % 4 == 0 || place == size) {
+        const int64_t next = std::max<int64_t>(place - static_cast<int64_t>(random() % 30000), 0);
+        ASSERT_TRUE(plat::Seek(file, next, SEEK_SET));
+        place = next;
+      }
+    }
+    fclose(file);
+  }
+  FILE* file = plat::Fopen(name.c_str(), "wb");
+  EXPECT_EQ(plat::Fread(bytes.data(), 1, bytes.size(), file), 0U);
+  EXPECT_TRUE(ferror(file));
+  fclose(file);
+}
+
 TEST(FileSizeSignalHeld, TheOutermostScopeLetsItGo) {
   const auto isHeld = [] {
     sigset_t mask;

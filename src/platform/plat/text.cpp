@@ -11,6 +11,19 @@ namespace {
 
 constexpr uint32_t kRawByte = 0xDC00;  // an invalid byte b becomes the lone surrogate 0xDC00 + b
 
+// Starts the conversion of a text between UTF-8 and UTF-16: copies the ASCII characters with which
+// it begins, and returns their number. Most texts contain no others, and copying them without
+// looking at each one's kind is much faster.
+template <class From, class To>
+size_t CopyAscii(From text, To* result) {
+  const auto isOther = [](auto unit) { return (unit & ~0x7F) != 0; };
+  const auto end = std::find_if(text.begin(), text.end(), isOther);
+  result->reserve(text.size());
+  result->resize(end - text.begin());
+  std::copy(text.begin(), end, result->begin());
+  return result->size();
+}
+
 // Returns the length of the valid UTF-8 sequence at the start of `text`, and stores the character
 // for which it stands. Returns 0 when the sequence isn't valid.
 size_t Sequence(std::string_view text, uint32_t* character) {
@@ -77,7 +90,7 @@ bool Convert(const char* from, const char* to, std::string_view text, std::strin
 
 std::u16string ToUtf16(std::string_view utf8) {
   std::u16string wide;
-  wide.reserve(utf8.size());
+  utf8.remove_prefix(CopyAscii(utf8, &wide));
   while (!utf8.empty()) {
     uint32_t c = 0;
     const size_t length = Sequence(utf8, &c);
@@ -96,8 +109,7 @@ std::u16string ToUtf16(std::string_view utf8) {
 
 std::string ToUtf8(std::u16string_view utf16) {
   std::string text;
-  text.reserve(utf16.size());
-  for (size_t i = 0; i < utf16.size(); i++) {
+  for (size_t i = CopyAscii(utf16, &text); i < utf16.size(); i++) {
     const uint32_t c = utf16[i];
     const uint32_t next = i + 1 < utf16.size() ? utf16[i + 1] : 0;
     if (c >= 0xD800 && c < 0xDC00 && next >= 0xDC00 && next < 0xE000) {

@@ -156,7 +156,7 @@ int32_t readStatus(FILE* file, int32_t got) {
 }
 
 int32_t readBytes(FILE* file, void* bytes, int32_t* got, int32_t count) {
-  *got = static_cast<int32_t>(fread(bytes, 1, count, file));
+  *got = static_cast<int32_t>(plat::Fread(bytes, 1, count, file));
   return readStatus(file, *got);
 }
 
@@ -171,7 +171,7 @@ bool readLineByPieces(FILE* file, char* line, int32_t* got, int32_t count) {
   while (*got < count) {
     char* const piece = line + *got;
     const size_t room = std::min(count - *got, kPiece);
-    const size_t length = fread(piece, 1, room, file);
+    const size_t length = plat::Fread(piece, 1, room, file);
     const auto* const end = static_cast<const char*>(memchr(piece, '\n', length));
     const size_t taken = end ? end + 1 - piece : length;
     *got += static_cast<int32_t>(taken);
@@ -201,7 +201,7 @@ int32_t readLine(FILE* file, char* line, int32_t* got, int32_t count) {
 
 int32_t readAt(FILE* file, void* bytes, int32_t, int64_t position, int32_t count) {
   if (!plat::Seek(file, position, SEEK_SET)) return PFA_E_ERROR;
-  return statusOf(fread(bytes, 1, count, file) == static_cast<size_t>(count));
+  return statusOf(plat::Fread(bytes, 1, count, file) == static_cast<size_t>(count));
 }
 
 // ---- Writing
