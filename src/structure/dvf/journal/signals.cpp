@@ -2,9 +2,7 @@
 
 #include <unistd.h>
 
-#include <algorithm>
 #include <cstring>
-#include <iterator>
 
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/journal/taken_names.h"
@@ -12,7 +10,9 @@
 namespace journal {
 namespace {
 
-Leftovers leftovers[4];
+// One entry for each output folder of the job. Entries are never removed, but used again for other
+// folders, so that handlers can read the list at any time.
+std::atomic<Leftovers*> leftovers = nullptr;
 
 enum State : int { WRITING, MOVING, ABANDONED };
 std::atomic<int> state = WRITING;
@@ -53,8 +53,8 @@ bool abandon(int number, void (*end)(int number)) {
     pendingSignal = number;
     if (state == MOVING) return false;
   }
-  for (const Leftovers& entry : leftovers) {
-    if (entry.files >= 0) removeLeftovers(entry);
+  for (const Leftovers* entry = leftovers; entry; entry = entry->next) {
+    if (entry->files >= 0) removeLeftovers(*entry);
   }
   return true;
 }
@@ -64,9 +64,14 @@ bool abandon(int number, void (*end)(int number)) {
 void ownSignals() { owner = getpid(); }
 
 Leftovers* addLeftovers(const std::string& list, int names) {
-  const auto free = std::find_if(std::begin(leftovers), std::end(leftovers),
-                                 [](const Leftovers& entry) { return entry.files < 0; });
-  if (free == std::end(leftovers) || list.size() >= sizeof free->list) return nullptr;
+  if (list.size() >= sizeof Leftovers::list) return nullptr;
+  Leftovers* free = leftovers;
+  while (free && free->files >= 0) free = free->next;
+  if (!free) {
+    free = new Leftovers;
+    free->next = leftovers;
+    leftovers = free;
+  }
   memcpy(free->list, list.c_str(), list.size() + 1);
   free->names = names;
   free->files = 0;

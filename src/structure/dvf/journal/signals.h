@@ -18,6 +18,7 @@ struct Leftovers {
   std::atomic<int> files = -1;
   int names = -1;  // descriptor of the folder's list of taken names
   char list[PATH_MAX];
+  Leftovers* next = nullptr;
 };
 
 // Tells signal handlers that this process runs the job. A child process that the host program forks
@@ -26,9 +27,8 @@ void ownSignals();
 
 // Returns an unused Leftovers object for an output folder, which tells signal handlers what to
 // remove there. `list` is the name of the folder's list of moves, and `names` the descriptor of its
-// list of taken names. Returns null if all objects are in use. The next job then removes what a
-// signal leaves in this folder. The caller sets `files` to -1 when the object isn't needed any
-// more.
+// list of taken names. Returns null if `list` is too long. The next job then removes what a signal
+// leaves in this folder. The caller sets `files` to -1 when the object isn't needed any more.
 Leftovers* addLeftovers(const std::string& list, int names);
 
 // While an object of this class exists, signals that would end the process are delayed, so that a

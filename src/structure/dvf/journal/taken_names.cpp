@@ -12,6 +12,16 @@
 #include "platform/plat/file.h"
 
 namespace journal {
+namespace {
+
+// Forgets names that killed jobs have left. No process has locked the file then.
+void clearUnused(int descriptor) {
+  if (flock(descriptor, LOCK_EX | LOCK_NB) != 0) return;
+  // If this fails, the names only stay taken.
+  [[maybe_unused]] const int result = ftruncate(descriptor, 0);
+}
+
+}  // namespace
 
 void leaveTakenNames(int descriptor, const char* path) {
   if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) unlink(path);
@@ -33,6 +43,7 @@ void TakenNames::open(const std::string& path, int seconds) {
       return;
     }
     plat::ShareNewFile(descriptor, path);  // jobs of other users take their names here, too
+    if (info.st_nlink == 1) clearUnused(descriptor);
     const std::string folder = path.substr(0, path.rfind('/') + 1);
     const bool isLocked = dpgFileLock(descriptor, LOCK_SH, folder, seconds);
     const bool isHeld = !isLocked && errno == EWOULDBLOCK;

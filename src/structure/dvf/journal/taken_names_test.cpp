@@ -28,6 +28,16 @@ TEST(TakenNames, WaitForOthersWithAMessageAndALimit) {
   EXPECT_GE(names.descriptor(), 0);
 }
 
+TEST(TakenNames, OfAKilledJobAreFree) {
+  const TestFolder folder;
+  const std::string path = folder.write("names", std::string("unit.kss\0unit.prt\0", 18));
+  journal::TakenNames first, second;
+  first.open(path);
+  EXPECT_EQ(first.take("unit.kss", "unit.asm"), "unit.asm");
+  second.open(path);
+  EXPECT_EQ(second.take("unit.kss", "unit.prt"), "unit.asm");
+}
+
 // Jobs of a team run in one folder at the same time, and each of them must find the others' names.
 // A folder like /tmp belongs to no team: there, strangers could take all names.
 TEST(TakenNames, AreForAllWhoMayWriteInTheFolderOfATeam) {
