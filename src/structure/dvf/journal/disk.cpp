@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/folder_lock.h"
 #include "foundation/dpg/temporaries.h"
 #include "platform/plat/error.h"
 #include "platform/plat/path.h"
@@ -65,7 +64,8 @@ Lock tryLock(int descriptor) {
   return errno == EWOULDBLOCK ? HELD : UNKNOWN;
 }
 
-FolderLock::FolderLock(const std::string& folder) : lock_(dpgFolderLock(folder)) {
+FolderLock::FolderLock(const std::string& folder, int seconds)
+    : lock_(dpgFolderLock(folder, seconds)) {
   isBusy_ = lock_ < 0 && errno == EWOULDBLOCK;
 }
 

@@ -7,6 +7,8 @@
 #include <string>
 #include <unordered_set>
 
+#include "foundation/dpg/folder_lock.h"
+
 namespace journal {
 
 using Names = std::unordered_set<std::string>;
@@ -47,7 +49,8 @@ Lock tryLock(int descriptor);
 // Lock on an output folder, so that only one job at a time moves its files into place there.
 class FolderLock {
  public:
-  explicit FolderLock(const std::string& folder);
+  // If another process has the lock, waits for at most `seconds`.
+  explicit FolderLock(const std::string& folder, int seconds = dpgLockSeconds);
   FolderLock(FolderLock&& other) noexcept;
   ~FolderLock();
   bool isBusy() const { return isBusy_; }  // another process held the lock all the time

@@ -67,7 +67,7 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
   dpgTempDirectoryClear();
   const journal::FolderLock held(folder);
   const journal::Undisturbed undisturbed;
-  journal::recoverAll(folder);
+  journal::recoverAll(folder, {journal::placeOf(folder)});
   dpgTemporariesClear(folder);
 }
 

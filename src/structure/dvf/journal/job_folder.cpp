@@ -5,13 +5,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
 #include <utility>
 
 #include "foundation/dpg/error.h"
 #include "platform/plat/file.h"
 #include "structure/dvf/journal/disk.h"
 #include "structure/dvf/journal/move_plan.h"
-#include "structure/dvf/journal/recovery.h"
 #include "structure/dvf/journal/shape_list.h"
 #include "structure/dvf/journal/signals.h"
 #include "structure/dvf/journal/user_reach.h"
@@ -64,8 +64,18 @@ std::string JobFolder::take(const std::string& name, const std::string& owner) {
   return names_.take(name, owner);
 }
 
+void JobFolder::follow(JobFolder* first) {
+  // Returns how a list in the folder `from` refers to the list of `to`.
+  const auto refer = [](const JobFolder& from, const JobFolder& to) {
+    std::error_code error;
+    return OtherList{.identity = plat::FileIdentity(to.descriptor_, to.list_.path),
+                     .folder = std::filesystem::relative(to.path(), from.path(), error)};
+  };
+  list_.first = refer(*this, *first);
+  first->list_.others.push_back(refer(*first, *this));
+}
+
 bool JobFolder::prepare() {
-  recoverAll(path());
   std::stable_sort(files_.begin(), files_.end(),
                    [](const OutputFile& a, const OutputFile& b) { return a.kind < b.kind; });
   return planMoves(files_, &list_) && (writeSteps(descriptor_, list_) || failToWrite(list_.path));
@@ -96,11 +106,6 @@ bool JobFolder::save() {
     if (!isSaved) return failToWrite(list_.folder + step.name);
   }
   return save(descriptor_, fdatasync) || failToWrite(list_.path);
-}
-
-bool JobFolder::move() {
-  std::string failed;
-  return carryOut(list_, &failed) || failToWrite(failed);
 }
 
 std::string JobFolder::mainOutput() const {

@@ -1,5 +1,5 @@
 // Inside the library: the files that a job writes to one output folder. They have hidden names
-// until move() gives them their final ones.
+// until the end of the job.
 #pragma once
 
 #include <sys/stat.h>
@@ -48,14 +48,18 @@ class JobFolder {
   // Returns `owner` if the folder can't be written to, which the writer will report.
   std::string take(const std::string& name, const std::string& owner);
 
-  // These functions end the job in this folder. prepare() does everything that can fail, before any
+  // For a job with several output folders: makes the moves here count only together with those in
+  // `first`, the job's first folder. Call this for all other folders before any prepare().
+  void follow(JobFolder* first);
+
+  // These functions prepare the end of the job in this folder. Then carryOut (move_list.h) gives
+  // the output files their final names. prepare() does everything that can fail, before any
   // earlier file is touched. Where replaces() is true, an earlier file goes; save() then brings the
-  // new ones to the disk first, so that a power cut can't cost both. move() gives the output files
-  // their final names. All but replaces() return false after an error.
+  // new ones to the disk first, so that a power cut can't cost both. prepare() and save() return
+  // false after an error.
   bool prepare();
   bool replaces() const;
   bool save();
-  bool move();
 
   // Returns the full name of the most important file that the job writes into this folder. That is
   // the package (a single file with all outputs) or the last structure file, else the first shape.

@@ -12,7 +12,9 @@
 //   OUT/.unfinished_names           names that running jobs have taken
 //
 // When a job starts, it looks for such lists in its output folder. If the job that wrote a list has
-// ended, the new job makes the moves if the list is complete, and else removes the files.
+// ended, the new job makes the moves if the list is complete, and else removes the files. A job
+// with several output folders has a list in each, and they refer to each other: the moves are made
+// in all of these folders or in none.
 //
 // The other files here are inside the library:
 //

@@ -18,6 +18,7 @@
 #include "platform/plat/file.h"
 #include "structure/dvf/journal/job_folder.h"
 #include "structure/dvf/journal/move_list.h"
+#include "structure/dvf/journal/recovery.h"
 #include "structure/dvf/journal/user_reach.h"
 #include "structure/dvf/names/naming.h"
 #include "structure/dvf/names/output_place.h"
@@ -43,6 +44,71 @@ TEST(dvfFileMoveOutputs, MovesAllFilesOrNone) {
   EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
 }
 
+// Leaves what a job with two output folders leaves when it is killed at its end. If `isWhole`, it
+// has just listed its moves in both, else only in "sub".
+void leaveTwoFolders(const TestFolder& folder, bool isWhole) {
+  folder.write("frame.kss", "old");
+  folder.write("sub/bolt.kss", "old");
+  const auto job = [&] {
+    journal::JobFolder first(folder.path), other(folder.path + "sub/");
+    const auto write = [](journal::JobFolder* place, const std::string& name) {
+      std::ofstream(place->add({.kind = DVF_OUTPUT_FILE_STRUCTURE,
+                                .name = name,
+                                .path = place->path() + name,
+                                .root = ""}))
+          << "new";
+    };
+    write(&first, "frame.kss");
+    write(&other, "bolt.kss");
+    other.follow(&first);
+    _exit(other.prepare() && (!isWhole || first.prepare()) ? 0 : 1);
+  };
+  EXPECT_EXIT(job(), testing::ExitedWithCode(0), "");
+}
+
+void recoverIn(const std::string& folder) {
+  journal::recoverAll(folder, {journal::placeOf(folder)});
+}
+
+TEST(recoverAll, CompletesAJobInAllItsFoldersOrInNone) {
+  const struct {
+    const char* name;
+    bool isWhole;
+    const char *next, *last;  // folders in which the next jobs work
+  } cases[] = {{"whole, found in the first folder", true, "", "sub/"},
+               {"whole, found in the other", true, "sub/", ""},
+               {"not whole, found in the first folder", false, "", "sub/"},
+               {"not whole, found in the other", false, "sub/", ""}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TestFolder folder;
+    leaveTwoFolders(folder, c.isWhole);
+    recoverIn(folder.path + c.next);
+    const std::string expected = c.isWhole ? "newnew" : "oldold";
+    EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/bolt.kss"), expected);
+    recoverIn(folder.path + c.last);
+    EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/bolt.kss"), expected);
+    EXPECT_EQ(std::distance(fs::recursive_directory_iterator(folder.path), {}), 3);
+  }
+}
+
+// The list of another user may lead to folders that are closed to him.
+TEST(recoverAll, CompletesForOthersWhereTheyMayGo) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+  for (const bool isOpen : {true, false}) {
+    SCOPED_TRACE(isOpen ? "open" : "closed");
+    const TestFolder folder;
+    leaveTwoFolders(folder, true);
+    fs::permissions(folder.path, fs::perms(0777));
+    fs::permissions(folder.path + "sub", fs::perms(isOpen ? 0777 : 0755));
+    for (const char* list : {".unfinished_1", "sub/.unfinished_1"}) {
+      ASSERT_EQ(chown((folder.path + list).c_str(), 65534, 65534), 0);
+    }
+    recoverIn(folder.path);
+    EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/bolt.kss"), isOpen ? "newnew" : "oldold");
+  }
+}
+
 // Nobody may remove or replace a file on a server while somebody else has it open. Here a folder is
 // in the way.
 TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
@@ -59,17 +125,34 @@ TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
   for (const char* number : {"1", "2", "3"}) {
     folder.write(std::string(".unfinished_1_") + number, "new");
   }
-  journal::hideEarlier(list);  // as a job with several folders does
-  EXPECT_FALSE(folder.has("frame.kss"));
   std::string failed;
-  EXPECT_FALSE(journal::carryOut(list, &failed));
+  EXPECT_FALSE(journal::carryOut({&list}, &failed));
   EXPECT_EQ(errno, EISDIR);
   EXPECT_EQ(failed, folder.path + "frame.ksz");
   EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/frame.ol"), "oldold");
   fs::remove_all(folder.path + "frame.ksz");
-  EXPECT_TRUE(journal::carryOut(list, &failed));
+  EXPECT_TRUE(journal::carryOut({&list}, &failed));
   EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/frame.ol"), "newnew");
   EXPECT_EQ(std::distance(fs::recursive_directory_iterator(folder.path), {}), 4);
+}
+
+TEST(dvfFileMoveOutputs, AFailedMoveIsUndoneInAllFolders) {
+  const TestFolder folder;
+  for (const char* name : {"frame.kss", "a/bolt.kss", "b/nut.kss/in"}) folder.write(name, "old");
+  const auto listOf = [&](const std::string& place, const std::string& name) {
+    folder.write(place + ".unfinished_1_1", "new");
+    return journal::MoveList{.folder = folder.path + place,
+                             .path = folder.path + place + ".unfinished_1",
+                             .files = 1,
+                             .steps = {{"-", name}, {"1", name}}};
+  };
+  const auto frame = listOf("", "frame.kss"), bolt = listOf("a/", "bolt.kss");
+  auto nut = listOf("b/", "nut.kss");
+  nut.steps.erase(nut.steps.begin());
+  std::string failed;
+  EXPECT_FALSE(journal::carryOut({&frame, &nut, &bolt}, &failed));
+  EXPECT_EQ(failed, folder.path + "b/nut.kss");
+  EXPECT_EQ(folder.read("frame.kss") + folder.read("a/bolt.kss"), "oldold");
 }
 
 TEST(dvfFileMoveOutputs, AFailedMoveGivesEarlierCompanionsBack) {
@@ -84,7 +167,8 @@ TEST(dvfFileMoveOutputs, AFailedMoveGivesEarlierCompanionsBack) {
   write(DVF_OUTPUT_FILE_STRUCTURE, "frame.vdi");
   ASSERT_TRUE(job.prepare());
   fs::create_directory(folder.path + "frame.vdi");
-  EXPECT_FALSE(job.move());
+  std::string failed;
+  EXPECT_FALSE(journal::carryOut({&job.list()}, &failed));
   EXPECT_EQ(folder.read("frame.mat"), "old");
 }
 

@@ -1,8 +1,6 @@
 // Moves the files of a job into place, all together.
 #include <algorithm>
-#include <filesystem>
 #include <iterator>
-#include <set>
 #include <utility>
 
 #include "foundation/dpg/error.h"
@@ -10,6 +8,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/job.h"
 #include "structure/dvf/journal/move_list.h"
+#include "structure/dvf/journal/recovery.h"
 #include "structure/dvf/journal/shape_list.h"
 #include "structure/dvf/journal/signals.h"
 #include "structure/dvf/output/output_selection.h"
@@ -51,14 +50,11 @@ Folders takeFolders(dvfFile* file) {
 
 // Locks the output folders of the job, so that no other job moves files into place there at the
 // same time. Returns false after an error if another process keeps one of them locked.
-bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks) {
+// `places` receives the names of the folders on disk.
+bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks, Places* places) {
+  for (const auto& folder : folders) places->insert(placeOf(folder->path()));
   // All jobs lock the folders in the same order, so no two of them wait for each other forever.
-  std::set<std::string> places;
-  std::error_code error;
-  for (const auto& folder : folders) {
-    places.insert(std::filesystem::canonical(folder->path(), error));
-  }
-  for (const std::string& place : places) {
+  for (const std::string& place : *places) {
     if (!locks->emplace_back(place).isBusy()) continue;
     dpgError(CANT_MOVE, 1, "Failed to write to %s: another process keeps it busy\n", place.c_str());
     return false;
@@ -69,6 +65,8 @@ bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks) {
 // Moves the files of all these folders into place. Returns false after an error. If the error is
 // found before the first move, no file is moved.
 bool moveFolders(const Folders& folders) {
+  for (size_t i = 1; i < folders.size(); i++) folders[i]->follow(folders.front().get());
+  // The list of the first folder is completed last, since all others count only together with it.
   const auto all = [&](bool (JobFolder::*step)()) {
     return std::all_of(folders.rbegin(), folders.rend(),
                        [step](const auto& folder) { return ((*folder).*step)(); });
@@ -77,12 +75,10 @@ bool moveFolders(const Folders& folders) {
   const bool replaces = std::any_of(folders.begin(), folders.end(),
                                     [](const auto& folder) { return folder->replaces(); });
   if (replaces && !all(&JobFolder::save)) return false;
-  // The first folder has the structure file of the whole product, and gets its files last. If the
-  // job is killed before, nobody can open an earlier product whose parts in other folders are gone.
-  if (folders.size() > 1) hideEarlier(folders.front()->list());
-  if (all(&JobFolder::move)) return true;
-  if (folders.size() > 1) giveEarlierBack(folders.front()->list());
-  return false;
+  std::vector<const MoveList*> lists;
+  for (const auto& folder : folders) lists.push_back(&folder->list());
+  std::string failed;
+  return carryOut(lists, &failed) || failToWrite(failed);
 }
 
 // Returns whether one of the files is a structure file or a package. If an external library has
@@ -105,10 +101,12 @@ bool moveOutputs(dvfFile* file, std::string* mainOutput) {
     return false;
   }
   if (!writeShapeLists(file)) return false;
-  const Folders folders = takeFolders(file);
+  Folders folders = takeFolders(file);
   std::vector<FolderLock> locks;
-  if (!lockFolders(folders, &locks)) return false;
+  Places places;
+  if (!lockFolders(folders, &locks, &places)) return false;
   const Undisturbed undisturbed;
+  for (const auto& folder : folders) recoverAll(folder->path(), places);
   const bool moved = moveFolders(folders);
   if (file->outputLevel != DVF_LEVEL_EXTERNAL || hasStructure(*folders.front())) {
     *mainOutput = job->mainOutput = folders.front()->mainOutput();
@@ -118,6 +116,8 @@ bool moveOutputs(dvfFile* file, std::string* mainOutput) {
       if (output.kind != DVF_OUTPUT_FILE_SHAPE_LIST) job->moved.push_back(output.path);
     }
   }
+  // The list of the first folder goes last, since the others don't count without it.
+  while (!folders.empty()) folders.pop_back();
   return moved;
 }
 

@@ -2,6 +2,7 @@
 // killed before it has made them all, the next job in this folder completes them (recovery.h).
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,12 @@ struct Step {
   std::string name;    // relative to the output folder
 };
 
+// Names the list of moves that a job has in another of its output folders.
+struct OtherList {
+  std::string identity;  // plat::FileIdentity of the list, which begins with its name
+  std::string folder;    // relative to the output folder of the list that refers to it
+};
+
 // Says which output files of a job get their final names at its end, and which earlier files are
 // removed. Until then the output files have temporary names.
 struct MoveList {
@@ -26,6 +33,12 @@ struct MoveList {
   FileOwner user = {};  // who wrote the list
   size_t files = 0;     // number of started files
   std::vector<Step> steps = {};
+
+  // A job with several output folders has a list in each. The list in its first folder names the
+  // `others`, and each of these names the `first`. They count only if the first list is complete,
+  // so after a kill the moves are made in all folders or in none.
+  std::vector<OtherList> others = {};
+  std::optional<OtherList> first = {};
 };
 
 // Returns the full temporary name of an output file. `number` is the number that the job has given
@@ -33,8 +46,8 @@ struct MoveList {
 std::string startedName(const MoveList& list, const std::string& number);
 
 // Reads a list of moves from the disk. Sets `steps`, the moves that give the output files their
-// final names, and `files`, the number of these files. Returns false if the list is incomplete or
-// invalid; `files` is right even then.
+// final names, `files`, the number of these files, and the job's lists in other folders. Returns
+// false if the list is incomplete or invalid; `files` is right even then.
 bool readSteps(int descriptor, MoveList* list);
 
 // Writes the steps by which output files get their final names to the job's list on disk, then a
@@ -46,16 +59,15 @@ bool writeSteps(int descriptor, const MoveList& list);
 // people's files.
 bool isWithinReach(const MoveList& list);
 
-// Removes earlier files and gives the output files of a job their final names, as the list says.
+// Removes earlier files and gives the output files of a job their final names. `lists` has the
+// job's list for each output folder, beginning with its first folder, which gets its files last.
 // Also continues a try that was interrupted. Earlier files first get hidden names, and are removed
 // when all output files are in place. If a file can't be moved, `failed` gets its name, and all
-// files get the names back that they had before.
-bool carryOut(const MoveList& list, std::string* failed);
+// files in all folders get the names back that they had before.
+bool carryOut(const std::vector<const MoveList*>& lists, std::string* failed);
 
-// For a job with several output folders: hideEarlier makes the beginning of carryOut in advance, so
-// that no earlier file can be opened any more. giveEarlierBack undoes it.
-void hideEarlier(const MoveList& list);
-void giveEarlierBack(const MoveList& list);
+// Returns whether carryOut has changed anything in the folder of this list.
+bool isBegun(const MoveList& list);
 
 // Removes the output files of a job that still have temporary names. Then removes `list`, the job's
 // list of moves, without which nobody would find these files.

@@ -1,13 +1,21 @@
 // Inside the library: completes or removes what killed jobs have left behind.
 #pragma once
 
+#include <set>
 #include <string>
 
 namespace journal {
 
+using Places = std::set<std::string>;
+
+// Returns the full name of a folder without links, or "" if there is no such folder.
+std::string placeOf(const std::string& folder);
+
 // Completes what killed jobs have left in an output folder: gives their output files the final
 // names, according to the list of moves that each job has left. If a list is incomplete, removes
-// its files instead. `folder` ends with '/'.
-void recoverAll(const std::string& folder);
+// its files instead. A job with several output folders is completed in all of them. If another job
+// is moving files into one of these, all are left for the next job. `folder` ends with '/'.
+// `locked` has the folders that this job has locked (FolderLock), among them `folder`.
+void recoverAll(const std::string& folder, const Places& locked);
 
 }  // namespace journal

@@ -70,6 +70,18 @@ bool hasRights(const FileOwner& user, const struct stat& folder, mode_t rights) 
 
 }  // namespace
 
+bool canChange(const FileOwner& user, const std::string& folder) {
+  struct stat info, below = {};
+  mode_t rights = S_IWOTH | S_IXOTH;
+  for (std::string path = folder; stat(path.c_str(), &info) == 0; path += "/..") {
+    if (info.st_ino == below.st_ino && info.st_dev == below.st_dev) return true;  // the root
+    if (!hasRights(user, info, rights)) return false;
+    rights = S_IXOTH;
+    below = info;
+  }
+  return false;
+}
+
 UserReach::UserReach(const std::string& folder, const FileOwner& user)
     : folder_(folder), user_(user), isOwn_(user.id == geteuid()) {}
 

@@ -20,6 +20,9 @@ struct FileOwner {
   gid_t group = getegid();
 };
 
+// Returns whether the user may create files in this folder, and can get there from the root.
+bool canChange(const FileOwner& user, const std::string& folder);
+
 class UserReach {
  public:
   // Finds files that are named in a list of moves or a structure file, which `user` has written.
