@@ -41,17 +41,11 @@ struct Crack {
   double cost = 0;
 };
 
-// Looks in LODs with this near distance for a crack between a boundary edge that starts at p and
-// another edge beside it. Returns false if there is none.
-bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
-               const dotWeldParameters& parameters, Crack* crack) {
+// Whether there is a crack between a boundary edge that starts at p and the boundary edge a-b. Both
+// are nearly parallel, and `gap` is their distance.
+bool isCrack(float distance, dotCoord* p, const dotBoundaryEdge& edge, dotCoord* a, dotCoord* b,
+             double gap, Crack* crack) {
   dotCoord* q = edge.end;
-  double gap;
-  dotCoord* a = dotOctreeFindNearSegment(octree, distance, p, q, 0, 1, parameters.weldDist, &gap);
-  if (!a) return false;
-  dotCoord* b = dotCoordNextBoundary(distance, p, q, a, true, parameters);
-  if (!b) return false;
-
   const dmdVector start = dotCoordPosition(p), along = dotCoordPosition(q) - start;
   if (dot(dotCoordPosition(b) - dotCoordPosition(a), along) < 0) std::swap(a, b);
   if (p == b || q == a) return false;
@@ -75,6 +69,38 @@ bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundary
   return true;
 }
 
+// Looks in LODs with this near distance for a crack between a boundary edge that starts at p and
+// another edge beside it. Returns false if there is none.
+bool findCrack(dotOctree* octree, float distance, dotCoord* p, const dotBoundaryEdge& edge,
+               const dotWeldParameters& parameters, Crack* crack) {
+  dotCoord* q = edge.end;
+  double gap;
+  dotCoord* a = dotOctreeFindNearSegment(octree, distance, p, q, 0, 1, parameters.weldDist, &gap);
+  if (!a) return false;
+  dotCoord* b = dotCoordNextBoundary(distance, p, q, a, true, parameters);
+  return b && isCrack(distance, p, edge, a, b, gap, crack);
+}
+
+// Looks for a slit that ends at a position, between two nearly parallel boundary edges there.
+// findCrack misses it if the position nearest to these edges belongs to a third face, as it may
+// where several faces meet in a corner. Returns false if there is none.
+bool findSlit(float distance, dotCoord* tip, const std::vector<dotBoundaryEdge>& edges,
+              const dotWeldParameters& parameters, Crack* slit) {
+  const dmdVector from = dotCoordPosition(tip);
+  for (size_t i = 1; i < edges.size(); i++) {
+    const dmdVector along = dotCoordPosition(edges[i].end) - from;
+    for (size_t j = 0; j < i; j++) {
+      const dmdVector beside = dotCoordPosition(edges[j].end) - from;
+      const double cosine = dot(along, beside);  // times both lengths
+      if (cosine > 0 && cosine > parameters.cosAlign * length(along) * length(beside) &&
+          isCrack(distance, tip, edges[i], tip, edges[j].end, 0, slit)) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 void dotGroupSetWeldParameters(float weldDist, float joinDist, float cosAlign, float cosFollow) {
@@ -94,17 +120,24 @@ int dotCoordWeld(dotOctree* octree, float distance, dotCoord* coord, bool immedi
     coord->mark = 0;
   }
   Crack best, crack;
-  for (const dotBoundaryEdge& edge : dotCoordGetBoundary(distance, coord)) {
+  const std::vector<dotBoundaryEdge> edges = dotCoordGetBoundary(distance, coord);
+  for (const dotBoundaryEdge& edge : edges) {
     if (findCrack(octree, distance, coord, edge, run->parameters, &crack) &&
         (!best.q || crack.cost < best.cost)) {
       best = crack;
     }
   }
-  if (!best.q) return 0;
+  if (!best.q) {
+    if (edges.size() > 1 && findSlit(distance, coord, edges, run->parameters, &crack)) {
+      run->slits.push_back(coord);
+    }
+    return 0;
+  }
 
   const float cost = static_cast<float>(best.cost);
   const dotCandidate* cheapest = run->queue.first();
   if (immediate && (!cheapest || cheapest->cost >= cost)) {
+    run->slits.push_back(coord);
     return dotWeldZip(octree, distance, coord, best.a, best.q, best.b, run);
   }
   coord->mark = reinterpret_cast<uint64_t>(run->queue.add(coord, cost));
@@ -128,6 +161,22 @@ void dotOctreeWeldNode(dotOctree* octree, float distance, const dotOctreeNode* n
   }
 }
 
+namespace {
+
+// Closes the cracks at the queued positions, and those that turn up meanwhile. Returns their
+// number.
+int weldQueued(dotOctree* octree, float distance, dotWeldRun* run) {
+  int welds = 0;
+  while (dotCoord* coord = run->queue.pop()) {
+    run->progress.step();
+    coord->mark = 0;
+    welds += dotCoordWeld(octree, distance, coord, true, run);
+  }
+  return welds;
+}
+
+}  // namespace
+
 void dotGroupWeldTriangles(dotOctree* octree, float distance) {
   if (distance == kLodEvery) {
     for (float d = dotOctreeGetFirstLodDistance(octree); d != kLodNone;
@@ -141,14 +190,18 @@ void dotGroupWeldTriangles(dotOctree* octree, float distance) {
   int welds = 1;
   for (int pass = 0; pass < 2 && welds > 0; pass++) {
     dotStageReport("dotGroupWeldTriangles with %d points - ", octree->coordCount);
-    welds = 0;
+    run.slits.clear();
     dotOctreeWeldNode(octree, distance, octree->root, &run);
-    while (dotCoord* coord = run.queue.pop()) {
-      run.progress.step();
-      coord->mark = 0;
-      welds += dotCoordWeld(octree, distance, coord, true, &run);
-    }
+    welds = weldQueued(octree, distance, &run);
     dotStageReport("%d welds made\n", welds);
+  }
+  for (size_t i = 0; i < run.slits.size(); i++) {  // the welds add slits
+    dotCoord* tip = run.slits[i];
+    Crack slit;
+    if (findSlit(distance, tip, dotCoordGetBoundary(distance, tip), run.parameters, &slit)) {
+      dotWeldZip(octree, distance, tip, slit.a, slit.q, slit.b, &run);
+      weldQueued(octree, distance, &run);
+    }
   }
 }
 

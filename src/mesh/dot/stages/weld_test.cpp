@@ -132,6 +132,50 @@ TEST(dotWeld, ClosesSolidsTessellatedFaceByFace) {
   }
 }
 
+// Four tiles of a sheet, each with a grid of its own, meet in a corner. They are shifted so that
+// the position nearest to a slit between two of them belongs to a third one.
+TEST(dotWeld, ClosesTheSlitsWhereFourTilesMeet) {
+  const struct {
+    float x, y, z;
+    int columns, rows;
+  } tiles[] = {
+      {0.0035f, 0.0026f, -0.0024f, 5, 12},
+      {32.9977f, 0.003f, 0.0009f, 3, 10},
+      {-0.0003f, 32.9988f, -0.0029f, 10, 10},
+      {32.9953f, 32.9953f, 0.0004f, 4, 8},
+  };
+  dotGroupSetWeldParameters(0.07f, -1, kCos15, kCos45);
+  TestMesh mesh;
+  int outline = 0;
+  for (const auto& tile : tiles) {
+    const auto vertex = [&](int i, int j) {
+      return mesh.plain(tile.x + 33.0f * i / tile.columns, tile.y + 33.0f * j / tile.rows, tile.z);
+    };
+    for (int i = 0; i < tile.columns; i++) {
+      for (int j = 0; j < tile.rows; j++) {
+        dotVertex *a = vertex(i, j), *c = vertex(i + 1, j + 1);
+        dotGroupAddTriangle(mesh.octree, mesh.group, a, vertex(i + 1, j), c);
+        dotGroupAddTriangle(mesh.octree, mesh.group, a, c, vertex(i, j + 1));
+      }
+    }
+    outline += tile.columns + tile.rows;
+  }
+  dotGroupWeldTriangles(mesh.octree, 0);
+  EXPECT_EQ(countOpenEdges(mesh.octree), outline);
+  EXPECT_EQ(countTurned(mesh.octree, up), 0);
+  EXPECT_EQ(meshFault(mesh.octree), "");
+}
+
+TEST(dotWeld, KeepsANotchThatIsWiderThanAllowed) {
+  dotGroupSetWeldParameters(0.07f, -1, kCos15, kCos45);
+  TestMesh mesh;
+  addStrip(&mesh, {{0, -1}, {10, -1}}, {{0, 0}, {10, 0}});
+  addStrip(&mesh, {{0, 0}, {10, 0.1f}}, {{0, 1}, {10, 1}});
+  dotGroupWeldTriangles(mesh.octree, 0);
+  EXPECT_EQ(countOpenEdges(mesh.octree), 8);
+  EXPECT_EQ(usedPositions(mesh.octree).size(), 7u);
+}
+
 // Tiles of a sheet that were moved within its plane, so that they overlap or leave gaps. Some cells
 // are only half as large as the weld distance.
 TEST(dotWeld, TurnsNoTriangleOver) {

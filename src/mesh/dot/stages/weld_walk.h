@@ -29,6 +29,9 @@ struct dotWeldRun {
   dotQueue queue;
   dotStageProgress progress;
 
+  // Positions where a slit may end that is still open after the current pass. Some are there twice.
+  std::vector<dotCoord*> slits;
+
   // Number of operations that this run may still carry out. Normally welding ends by itself, but
   // some meshes would be changed at the same places again and again.
   int64_t operationsLeft;
