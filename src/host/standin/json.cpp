@@ -15,27 +15,50 @@ namespace host {
 
 namespace {
 
-// Parses a text and fails when an object has a key twice. The parser alone would keep the last of
-// the two values and silently drop the other.
-json parseWithKeysOnce(const std::string& text) {
-  std::vector<std::set<std::string>> keys;  // of the objects that are open, the innermost last
-  std::istringstream stream(text);          // tells how far the parser has come
-  return json::parse(stream, [&](int, json::parse_event_t event, json& parsed) {
-    if (event == json::parse_event_t::object_start) {
-      keys.emplace_back();
-    } else if (event == json::parse_event_t::object_end) {
-      keys.pop_back();
-    } else if (event == json::parse_event_t::key) {
-      const auto key = parsed.get<std::string>();
-      if (!keys.back().insert(key).second) {
-        const auto line = 1 + std::count(text.begin(), text.begin() + stream.tellg(), '\n');
-        throw std::runtime_error("an object has the key \"" + key + "\" twice, again in line " +
-                                 std::to_string(line));
-      }
-    }
+// Reads a text only to find an object that has a key twice. The parser would keep the last of the
+// two values and silently drop the other. Its own callbacks could tell that, too, but with them it
+// looks through a whole list again after each object in it.
+class KeyCheck : public nlohmann::json_sax<json> {
+ public:
+  explicit KeyCheck(const std::string& text) : text_(text), stream_(text) {
+    nlohmann::json_sax<json>* const handler = this;
+    json::sax_parse(stream_, handler);
+  }
+
+ private:
+  bool start_object(size_t) override {
+    keys_.emplace_back();
     return true;
-  });
-}
+  }
+  bool end_object() override {
+    keys_.pop_back();
+    return true;
+  }
+  bool key(string_t& key) override {
+    if (keys_.back().insert(key).second) return true;
+    const auto line = 1 + std::count(text_.begin(), text_.begin() + stream_.tellg(), '\n');
+    throw std::runtime_error("an object has the key \"" + key + "\" twice, again in line " +
+                             std::to_string(line));
+  }
+  // The parser that reads the text afterwards reports the error.
+  bool parse_error(size_t, const std::string&, const nlohmann::detail::exception&) override {
+    return false;
+  }
+
+  bool null() override { return true; }
+  bool boolean(bool) override { return true; }
+  bool number_integer(number_integer_t) override { return true; }
+  bool number_unsigned(number_unsigned_t) override { return true; }
+  bool number_float(number_float_t, const string_t&) override { return true; }
+  bool string(string_t&) override { return true; }
+  bool binary(binary_t&) override { return true; }
+  bool start_array(size_t) override { return true; }
+  bool end_array() override { return true; }
+
+  const std::string& text_;
+  std::istringstream stream_;                // tells how far the parser has come
+  std::vector<std::set<std::string>> keys_;  // of the objects that are open, the innermost last
+};
 
 }  // namespace
 
@@ -45,7 +68,8 @@ json readJson(const std::string& file) {
   if (!stream.is_open()) throw std::runtime_error(file + ": can't be opened");
   const std::string text(std::istreambuf_iterator<char>(stream), {});
   try {
-    return parseWithKeysOnce(text);
+    const KeyCheck keys(text);
+    return json::parse(text);
   } catch (const json::exception& e) {
     const std::string fault =
         e.what();  // "[json.exception.parse_error.101] parse error at line 2 ..."
