@@ -1,5 +1,5 @@
-// Moves annotations whose texts stand one below the other closer together. Only
-// programs outside the repository use this header.
+// Moves annotations whose texts stand one below the other closer together. Only programs outside
+// the repository use this header.
 #pragma once
 
 struct dtarnFile;

@@ -209,6 +209,14 @@ std::vector<ZemFeature> dtarnComponentsOf(ZemMdl assembly, bool isBare) {
   return components.list;
 }
 
+std::string dtarnComponentModelNameGet(const ZemFeature& component) {
+  int type = 0;
+  char16_t wide[ZEM_MDLNAME_SIZE] = {};
+  if (ZemAsmcompMdlMdlnameGet(&component, &type, wide) != 0) return "";
+  const std::string name = dtarnNarrow(wide);  // a variant from a family table is "long<bolt>"
+  return dtarnUppered(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type));
+}
+
 int dtarnFileConvertComponent(dtarnFile* job) {
   job->depth++;
   const bool converted = dpgGuard(false, [job] { return convertComponent(job); });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "host/interface/zem.h"
@@ -19,6 +20,10 @@ bool dtarnIsComponent(const ZemModelitem* feature);  // false if the host can't 
 // Returns the active components of an assembly. `isBare` tells that it was loaded without them
 // (dtarnAssemblyRetrieveBare), so the host calls them suppressed.
 std::vector<ZemFeature> dtarnComponentsOf(ZemMdl assembly, bool isBare);
+
+// Returns the name of the model that a component shows, such as "BOLT.PRT", even if the host hasn't
+// loaded that model. Returns "" if the host can't tell.
+std::string dtarnComponentModelNameGet(const ZemFeature& component);
 
 // Converts the job's current model, and loads it before if necessary. It is called for the job's
 // own model and then for each component. Returns 1 on success, also if there was nothing left to

@@ -29,15 +29,9 @@ dtarnNamesInUse::dtarnNamesInUse() {
 void dtarnNamesInUse::addComponentsOf(ZemMdl assembly) {
   for (const ZemFeature& component : dtarnComponentsOf(assembly, false)) {
     ZemMdl loaded = nullptr;
-    int type = 0;
-    char16_t wide[ZEM_MDLNAME_SIZE] = {};
-    if ((ZemAsmcompMdlGet(&component, &loaded) == 0 && loaded) ||
-        ZemAsmcompMdlMdlnameGet(&component, &type, wide) != 0) {
-      continue;
-    }
-    const std::string name = dtarnNarrow(wide);  // "bolt_m6<bolt>" for a member of a family
-    models_.emplace(withoutCapitals(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type)),
-                    nullptr);
+    if (ZemAsmcompMdlGet(&component, &loaded) == 0 && loaded) continue;
+    const std::string name = dtarnComponentModelNameGet(component);
+    if (!name.empty()) models_.emplace(withoutCapitals(name), nullptr);
   }
 }
 

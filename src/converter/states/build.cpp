@@ -9,7 +9,6 @@
 #include "converter/entry/annotation.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
-#include "converter/entry/names.h"
 #include "converter/entry/units.h"
 #include "foundation/dpg/error.h"
 #include "geometry/dmd/matrix.h"
@@ -192,12 +191,4 @@ bool dtarnStatePlace(dtarnFile* job, dvfStateNode* root, const ZemAsmcomppath& p
     dvfStateNodeSetScale(entry, scale);
   }
   return true;
-}
-
-std::string dtarnComponentModelNameGet(const ZemFeature& component) {
-  int type = 0;
-  char16_t wide[ZEM_MDLNAME_SIZE] = {};
-  if (ZemAsmcompMdlMdlnameGet(&component, &type, wide) != 0) return "";
-  const std::string name = dtarnNarrow(wide);  // a variant from a family table is "long<bolt>"
-  return dtarnUppered(name.substr(0, name.find('<')) + "." + dtarnFileTypeName(type));
 }

@@ -121,7 +121,3 @@ void dtarnStateShow(dvfStateNode* entry, bool isShown);
 // matrix isn't a placement or the units are unknown.
 bool dtarnStatePlace(dtarnFile* job, dvfStateNode* root, const ZemAsmcomppath& path,
                      const double matrix[16]);
-
-// Returns the name of the model that a component shows, such as "BOLT.PRT", even if the host hasn't
-// loaded that model. Returns "" if the host can't tell.
-std::string dtarnComponentModelNameGet(const ZemFeature& component);

@@ -9,6 +9,7 @@
 
 #include "converter/client/host.h"
 #include "converter/client/visit_action.h"
+#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"

@@ -64,21 +64,26 @@ bool hideEarlier(const MoveList& list, std::string* failed) {
   return true;
 }
 
-void giveEarlierBack(const MoveList& list) {
+// Calls `use` with the place and the hidden name of each earlier file.
+template <class Use>
+void forHidden(const MoveList& list, Use use) {
   UserReach reach(list.folder, list.user);
   for (const Step& step : list.steps) {
     const auto place = step.number == "-" ? reach.find(step.name) : std::nullopt;
-    if (!place) continue;
-    renameat(place->folder, asideName(list, step).c_str(), place->folder, place->name.c_str());
+    if (place) use(*place, asideName(list, step).c_str());
   }
 }
 
+void giveEarlierBack(const MoveList& list) {
+  forHidden(list, [](const UserReach::Place& place, const char* hidden) {
+    renameat(place.folder, hidden, place.folder, place.name.c_str());
+  });
+}
+
 void removeEarlier(const MoveList& list) {
-  UserReach reach(list.folder, list.user);
-  for (const Step& step : list.steps) {
-    const auto place = step.number == "-" ? reach.find(step.name) : std::nullopt;
-    if (place) unlinkat(place->folder, asideName(list, step).c_str(), 0);
-  }
+  forHidden(list, [](const UserReach::Place& place, const char* hidden) {
+    unlinkat(place.folder, hidden, 0);
+  });
 }
 
 // Gives the output files their final names. Returns false and sets errno if that fails for one of
