@@ -130,6 +130,9 @@ TEST_F(Contents, AShapeFileByItselfIsListedOrTellsItsFault) {
     EXPECT_EQ(list(), 0) << folder_.read("out/errors");
     EXPECT_EQ(folder_.read("out/output"), "block.ol: 12 triangles, 40 x 30 x 10 mm\n");
   }
+  EXPECT_EQ(convert("block.prt", "-r exact.rcp"), 0) << errors_;
+  EXPECT_EQ(list(), 0) << folder_.read("out/errors");
+  EXPECT_THAT(folder_.read("out/output"), HasSubstr(" mm, 6 exact surfaces\n"));
   const std::string text = folder_.read("out/block.ol");
   folder_.write("out/block.ol", text.substr(0, text.size() / 2));
   EXPECT_NE(list(), 0);

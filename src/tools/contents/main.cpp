@@ -298,10 +298,20 @@ std::optional<Listing> readListing(const fs::path& name, int tries = 3) {
 // missing or damaged.
 bool list(const fs::path& name) {
   if (!isStructure(name) && name.extension() != ".ksz") {
-    if (!checkShape(name)) return false;
+    const std::optional<ShapeContents> contents = checkShape(name);
+    if (!contents) return false;
     const ShapeFacts facts = readShape(name);
-    const std::string size = facts.box ? ", " + sizeOf(facts.box) + " mm" : "";
-    printf("%s: %s%s\n", name.c_str(), counted(facts.triangles, "triangle").c_str(), size.c_str());
+    std::string text;
+    const auto add = [&text](const std::string& item) {
+      text += (text.empty() ? "" : ", ") + item;
+    };
+    const std::string levels =
+        contents->levels > 1 ? " in the finest of " + counted(contents->levels, "level") : "";
+    if (facts.triangles > 0) add(counted(facts.triangles, "triangle") + levels);
+    if (facts.box) add(sizeOf(facts.box) + " mm");
+    if (contents->surfaces > 0) add(counted(contents->surfaces, "exact surface"));
+    if (contents->annotations > 0) add(counted(contents->annotations, "annotation"));
+    printf("%s: %s\n", name.c_str(), text.empty() ? "empty" : text.c_str());
     return true;
   }
   const std::optional<Listing> listing = readListing(name);

@@ -33,9 +33,35 @@ std::optional<Box> boxOf(const dvfShape* shape) {
   return box[0] <= box[3] ? std::optional(box) : std::nullopt;
 }
 
-// Reads a shape file with the reader of its format. `outputs` are flags DVF_OUTPUT_... that say
-// what is read. Returns nothing if the file can't be read.
-std::optional<ShapeFacts> readWith(const std::filesystem::path& shape, uint32_t outputs) {
+ShapeFacts factsOf(const dvfShape* shape) {
+  const dotOctree* octree = shape->octree;
+  return {dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree)), boxOf(shape)};
+}
+
+ShapeContents contentsOf(const dvfShape* shape) {
+  ShapeContents contents;
+  const dotOctree* octree = shape->octree;
+  for (float distance = dotOctreeGetFirstLodDistance(octree); distance != kLodNone;
+       distance = dotOctreeGetNextLodDistance(octree, distance)) {
+    if (dotOctreeCountTriangles(octree, distance) > 0) contents.levels++;
+  }
+  dvfForEachContainer(shape, [&](const dvfContainer* container) {
+    for (const dglFace* face = container->faces; face; face = face->next) {
+      if (face->surface) contents.surfaces++;
+    }
+  });
+  dvfShapeVisitAnnotations(shape, [&](const dvfMarkup*) {
+    contents.annotations++;
+    return false;
+  });
+  return contents;
+}
+
+// Reads a shape file with the reader of its format, and returns what `examine` says of the shape.
+// `outputs` are flags DVF_OUTPUT_... that say what is read. Returns nothing if the file can't be
+// read.
+template <class Examine>
+auto readWith(const std::filesystem::path& shape, uint32_t outputs, Examine examine) {
   dvfInit();
   drcpFile recipe = {};
   dvfFile file = {};
@@ -44,17 +70,14 @@ std::optional<ShapeFacts> readWith(const std::filesystem::path& shape, uint32_t 
   file.appearances = dappFileCreate();
   file.edgeStyles = dglEdgeLineStyleListCreate();
   dvfAssembly* node = dvfAssemblyCreate();
-  std::optional<ShapeFacts> facts;
+  std::optional<decltype(examine(node->shape))> found;
   if (dvfAssemblyReadShapeFile(&file, node, shape.c_str()) == 1 && node->shape) {
-    const dotOctree* octree = node->shape->octree;
-    facts.emplace();
-    facts->triangles = dotOctreeCountTriangles(octree, dotOctreeGetFirstLodDistance(octree));
-    facts->box = boxOf(node->shape);
+    found = examine(node->shape);
   }
   dvfAssemblyDelete(node);
   dappFileDelete(file.appearances);
   dglEdgeLineStyleListDelete(file.edgeStyles);
-  return facts;
+  return found;
 }
 
 }  // namespace
@@ -63,11 +86,11 @@ ShapeFacts readShape(const std::filesystem::path& shape) {
   const ShapeFacts facts = readRecordedShape(readFile(shape));
   if (facts.triangles >= 0) return facts;
   dpgMessageSetConsole(DPG_CONSOLE_NONE);
-  return readWith(shape, DVF_OUTPUT_TESSELLATION).value_or(ShapeFacts());
+  return readWith(shape, DVF_OUTPUT_TESSELLATION, factsOf).value_or(ShapeFacts());
 }
 
-bool checkShape(const std::filesystem::path& shape) {
+std::optional<ShapeContents> checkShape(const std::filesystem::path& shape) {
   dpgProgramNameSet("contents");            // begins each message
   dpgMessageSetConsole(DPG_CONSOLE_ERROR);  // readShape switches it off
-  return readWith(shape, ~0u).has_value();
+  return readWith(shape, ~0u, contentsOf);
 }
