@@ -64,7 +64,9 @@ void dpiInit() {
   if (dpiModule) return;
   dfuInit();
   dpiModule = dpgMonitorModuleRegister("dpi");
-  dpgMonitorModuleSetInfo(dpiModule, "Image Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(
+      dpiModule, "Image Library", DPG_VERSION,
+      "1 loaded pictures, 2 opened files, 10000 formats, 20000 write what was read");
 }
 
 int dpiRefuse(const dpiImageFile* file, const char* reason) {

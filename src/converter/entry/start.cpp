@@ -125,6 +125,14 @@ void dtarnBannerInit(const char* programName) {
   dpgPutenv("KSTEL_UTF8_ENCODING=TRUE");
   dvconInit(programName, nullptr, "Convert Tarn files to Lumo View file formats.\n",
             "Release " DPG_VERSION);
+  dpgMonitorModuleSetInfo(
+      DPG_MONITOR_APPLICATION, nullptr, nullptr,
+      "1 start, 10 jobs, 20 what leaves the host's session, 40 special features of the top "
+      "assembly, "
+      "80 features of assemblies, 100 how components are converted, 200 parts, 400 placements, "
+      "800 drawings, 1000 faces, 2000 annotations, 4000 curves, 10000 texts of dimensions, "
+      "40000 textures, 80000 layers, 100000 parameters, 200000 welds, 400000 colours, 1000000 "
+      "states");
   dvfReadersInit();
   dvfWritersInit();
   ddplInit(dtarnDplFileConvert);

@@ -1,7 +1,9 @@
 #include "converter/models/looks.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <set>
+#include <string>
 #include <utility>
 
 #include "converter/client/host.h"
@@ -100,6 +102,38 @@ class Painted {
  private:
   std::set<std::pair<Path, int32_t>> items_;
 };
+
+// ---- What the debug log says
+
+std::string describe(const dtarnItemAppearance* look) {
+  if (!look) return "no colour";
+  const double* rgb = look->props.color;
+  char colour[96];
+  snprintf(colour, sizeof colour, "red %g green %g blue %g", rgb[0], rgb[1], rgb[2]);
+  return dtarnIsTextured(look) ? colour + (" under " + look->picture) : colour;
+}
+
+// Tells who gives a face of the current model its look.
+dtarnItemAppearancePtr told(const dtarnModel* model, int32_t faceId, dtarnItemAppearancePtr look,
+                            const char* who) {
+  if (dpgMonitorIsOn(DPG_MONITOR_APPLICATION, monitorColour.bit)) {
+    monitorColour("Face %d of %s: %s, from %s\n", faceId, model->modelName.c_str(),
+                  describe(look.get()).c_str(), look ? who : "nobody");
+  }
+  return look;
+}
+
+// Tells what the assemblies above a component say of it and of what is in it.
+void tellPaints(const std::vector<dtarnPaint>& paints, const dtarnModel* child, const char* place) {
+  if (!dpgMonitorIsOn(DPG_MONITOR_APPLICATION, monitorColour.bit)) return;
+  for (const dtarnPaint& paint : paints) {
+    std::string item = child->modelName;
+    for (const int32_t id : paint.path) item += " component " + std::to_string(id);
+    if (paint.faceId != -1) item += " face " + std::to_string(paint.faceId);
+    monitorColour("%s: %s, from an assembly above, kept in %s\n", item.c_str(),
+                  describe(paint.look.get()).c_str(), place);
+  }
+}
 
 // ---- Where it is stored
 
@@ -251,14 +285,17 @@ void dtarnComponentTakeLooks(dtarnFile* job, dtarnModel* child, dtarnPlace place
   if (paints.empty()) return;
   switch (chooseStorage(job->file, paints, place)) {
     case Storage::kAssembly:
+      tellPaints(paints, child, "the assembly's node");
       for (const dtarnPaint& paint : paints) {
         if (canStore(job->file, paint)) store(job, child, paint);
       }
       break;
     case Storage::kComponent:
+      tellPaints(paints, child, "the component's node");
       if (endsWithModel(paints)) setColour(job, child->node, paints.back());
       break;
     case Storage::kTriangles:
+      tellPaints(paints, child, "the triangles");
       child->looks.paints = std::move(paints);
       break;
   }
@@ -267,14 +304,19 @@ void dtarnComponentTakeLooks(dtarnFile* job, dtarnModel* child, dtarnPlace place
 dtarnItemAppearancePtr dtarnFaceLook(dtarnFile* job, int32_t faceId) {
   const dtarnModel* model = job->model;
   for (const dtarnPaint& paint : model->looks.paints) {
-    if (paint.path.empty() && (paint.faceId == faceId || paint.faceId == -1)) return paint.look;
+    if (paint.path.empty() && (paint.faceId == faceId || paint.faceId == -1)) {
+      return told(model, faceId, paint.look, "an assembly above");
+    }
   }
   ZemModelitem item = {};
   dtarnItemAppearancePtr look;
   if (ZemModelitemInit(model->model, faceId, ZEM_ITEM_SURFACE, &item) == 0) {
     look = dtarnItemAppearanceGet(job, ZEM_ITEM_PART, faceId, &item);
   }
-  return look ? look : model->looks.own;
+  if (look) return told(model, faceId, std::move(look), "the face itself");
+  const dtarnItemAppearancePtr& own = model->looks.own;
+  const bool isFromModel = own && own->owner == model->model;
+  return told(model, faceId, own, isFromModel ? "its model" : "an assembly around its model");
 }
 
 dtarnItemAppearancePtr dtarnModelPaint(const dtarnModel* model) {

@@ -7,6 +7,8 @@
 // 3. Its model.
 // 4. The assemblies around the model, the innermost first.
 //
+// "-vm 400000" behind the folder of ./convert prints for each face who decided.
+//
 // Where the output keeps this is a second decision, which dtarnComponentTakeLooks makes once for
 // each component.
 #pragma once

@@ -43,7 +43,8 @@ void ddplInit(ddplConvertFunction convert) {
   if (ddplModule) return;
   dfuInit();
   ddplModule = dpgMonitorModuleRegister("ddpl");
-  dpgMonitorModuleSetInfo(ddplModule, "Dynamic Product Link Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(ddplModule, "Dynamic Product Link Library", DPG_VERSION,
+                          "1 the tree of an order, 4 what is visited, 8 details");
 }
 
 bool ddplFileIs(const char* name) {

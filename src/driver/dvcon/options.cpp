@@ -9,6 +9,7 @@
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/convert.h"
+#include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
@@ -60,10 +61,24 @@ void setConsole(int32_t console) {
   dvconRunState.consoleChosen = true;
 }
 
-void setMonitorFlags(const char* module, const char* flags) {
-  const int32_t index =
-      module && *module ? dpgMonitorModuleRegister(module) : DPG_MONITOR_APPLICATION;
-  dpgMonitorModuleGet(index)->flags = hexadecimal(flags) | DPG_MONITOR_SET;
+// Lists the modules that print debug messages, a line each with the meaning of its bits.
+std::string monitorModules() {
+  std::string list;
+  for (int32_t i = DPG_MONITOR_APPLICATION; i < dpgMonitorModuleCount(); i++) {
+    const dpgMonitorModule* module = dpgMonitorModuleGet(i);
+    if (module->topics) list += std::string("  -vm") + module->name + ": " + module->topics + "\n";
+  }
+  return list;
+}
+
+void setMonitorFlags(const char* name, const char* flags) {
+  const int32_t index = name && *name ? dpgMonitorModuleRegister(name) : DPG_MONITOR_APPLICATION;
+  dpgMonitorModule* module = dpgMonitorModuleGet(index);
+  char* end;
+  module->flags = static_cast<uint32_t>(strtoul(flags, &end, 16)) | DPG_MONITOR_SET;
+  if (module->topics && !*end) return;
+  dpgWarning(1, "-vm%s %s: these modules print debug messages, chosen by hexadecimal bits:\n%s",
+             module->name, flags, monitorModules().c_str());
 }
 
 void startWorker(const char* type) {
@@ -253,6 +268,7 @@ int dvconLogFileSet(const char* file, int32_t mode) {
   uint32_t flags = 0;
   if (mode == DVCON_LOG_APPEND) flags = DPG_LOG_APPEND;
   if (mode == DVCON_LOG_NUMBERED) flags = DPG_LOG_NUMBERED;
+  if (file) dpgPathCreate(file + (*file == '>'), false);
   const int status = dpgLogFileOpen(file, flags);
   if (status == 0) {
     const int32_t console = dpgMessage.console;

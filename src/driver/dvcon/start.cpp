@@ -23,6 +23,7 @@
 #include "foundation/drcp/hooks.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
+#include "foundation/dso/shared_object.h"
 #include "images/image.h"
 #include "platform/plat/folder_entries.h"
 #include "platform/plat/host_name.h"
@@ -214,8 +215,11 @@ void startLibrary(const char* programName, const char* banner, const char* descr
     dpgInit();
     dvfInit();
     dpiInit();
+    dsoInit();
     program.module = dpgMonitorModuleRegister("dvcon");
-    dpgMonitorModuleSetInfo(program.module, "Conversion Utility Library", DPG_VERSION);
+    dpgMonitorModuleSetInfo(program.module, "Conversion Utility Library", DPG_VERSION,
+                            "1 lines from and to the parent, 2 requests, 4 queue, 10 ends of jobs, "
+                            "200 details, 8000000 structure files");
   }
 }
 

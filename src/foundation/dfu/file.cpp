@@ -57,7 +57,8 @@ void dfuInit() {
   if (dfuModule) return;
   dpgInit();
   dfuModule = dpgMonitorModuleRegister("dfu");
-  dpgMonitorModuleSetInfo(dfuModule, "File Utility Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(dfuModule, "File Utility Library", DPG_VERSION,
+                          "1 opened files, 10 files to remove, 100 removed files");
   dpgMonitorModuleSetInfo(dpgMonitorModuleRegister("zlib"), "General purpose compression library",
                           zlibVersion());
 }

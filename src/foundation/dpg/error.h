@@ -1,6 +1,12 @@
 // Warnings and numbered errors, and how they decide whether a job fails.
 //
-// Each library has its own range of codes. dpgError always returns -1, so a function can fail with
+// Each library has its own range of codes, so a code leads to the folder that reports it:
+//
+//   1000 dpg    2000 dfu    3000 dreg   4000 dapp   6000 images   7000 mesh   8000 dnrb
+//   9000 dgl   10000 drcp  11000 dvf, readers, writers   12000 ddpl  13000 dvcon  14000 dso
+//   56000 converter
+//
+// dpgError always returns -1, so a function can fail with
 // `return dpgError(11090, 1, "Failed to open [%s] for writing\n", name);`.
 #pragma once
 

@@ -65,7 +65,9 @@ void dpgInit() {
     }
   } atExit;
   dpgModule = dpgMonitorModuleRegister("dpg");
-  dpgMonitorModuleSetInfo(dpgModule, "General Utility Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(dpgModule, "General Utility Library", DPG_VERSION,
+                          "1 options, 2 argument files, 4 clean-up after a job, 10 folders, 20 "
+                          "file names, 40 character sets");
   if constexpr (std::endian::native != std::endian::little) {
     dpgFatal("This machine is defined to be a Little endian machine but doesn't appear to be!\n");
   }

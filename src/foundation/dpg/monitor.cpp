@@ -14,8 +14,8 @@ namespace {
 // since pointers to their elements stay valid when they grow.
 std::deque<std::string> names;
 std::deque<dpgMonitorModule> modules = {
-    {nullptr, nullptr, nullptr, 0},
-    {"", nullptr, nullptr, DPG_MONITOR_SET},
+    {nullptr, nullptr, nullptr, nullptr, 0},
+    {"", nullptr, nullptr, nullptr, DPG_MONITOR_SET},
 };
 
 }  // namespace
@@ -25,14 +25,16 @@ int32_t dpgMonitorModuleRegister(const char* name) {
     if (modules[i].name && std::string(name) == modules[i].name) return static_cast<int32_t>(i);
   }
   const char* kept = name ? names.emplace_back(name).c_str() : nullptr;
-  modules.push_back({kept, nullptr, nullptr, DPG_MONITOR_SET});
+  modules.push_back({kept, nullptr, nullptr, nullptr, DPG_MONITOR_SET});
   return dpgMonitorModuleCount() - 1;
 }
 
-void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version) {
+void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version,
+                             const char* topics) {
   dpgMonitorModule* module = dpgMonitorModuleGet(index);
   module->description = description;
   module->version = version;
+  module->topics = topics;
 }
 
 int32_t dpgMonitorModuleCount() { return static_cast<int32_t>(modules.size()); }

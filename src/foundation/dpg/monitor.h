@@ -6,7 +6,7 @@
 //   void dglInit() {
 //     if (dglModule) return;
 //     dglModule = dpgMonitorModuleRegister("dgl");
-//     dpgMonitorModuleSetInfo(dglModule, "Analytical Geometry Library", DPG_VERSION);
+//     dpgMonitorModuleSetInfo(dglModule, "Analytical Geometry Library", DPG_VERSION, "1 surfaces");
 //   }
 //   ... dpgMonitor(dglModule, DGL_MONITOR_SURFACES, "%d faces\n", count);
 #pragma once
@@ -27,6 +27,7 @@ struct dpgMonitorModule {
   const char* name;         // null in slot 0, "" in slot 1
   const char* description;  // static text or null
   const char* version;      // static text or null
+  const char* topics;       // what each bit prints, for the user; static text or null
   uint32_t flags;
 };
 
@@ -34,7 +35,8 @@ struct dpgMonitorModule {
 // index that dpgMonitor needs for the module with exactly this name. A module that doesn't exist
 // yet is created.
 int32_t dpgMonitorModuleRegister(const char* name);
-void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version);
+void dpgMonitorModuleSetInfo(int32_t index, const char* description, const char* version,
+                             const char* topics = nullptr);
 
 int32_t dpgMonitorModuleCount();
 dpgMonitorModule* dpgMonitorModuleGet(int32_t index);  // valid until the process ends

@@ -191,7 +191,9 @@ void drcpInit() {
   if (drcpModule) return;
   dregInit();
   drcpModule = dpgMonitorModuleRegister("drcp");
-  dpgMonitorModuleSetInfo(drcpModule, "Recipe File Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(
+      drcpModule, "Recipe File Library", DPG_VERSION,
+      "1 opened recipes, 2 settings for all recipes, 10 recipes beside models, 20 their names");
 }
 
 dregNode* drcpNodeFind(dregNode* parent, const char* name) {

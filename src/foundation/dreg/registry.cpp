@@ -107,7 +107,9 @@ void dregInit() {
   if (dregModule) return;
   dpgInit();
   dregModule = dpgMonitorModuleRegister("dreg");
-  dpgMonitorModuleSetInfo(dregModule, "dregNode utility library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(dregModule, "dregNode utility library", DPG_VERSION,
+                          "2 deletions, 4 written files, 8 copies, 20 opened files, 40 lines, 80 "
+                          "merges, 100 values read");
 }
 
 int dregClose(dregNode* root) {

@@ -47,7 +47,8 @@ void dsoInit() {
   if (monitor) return;
   dpgInit();
   monitor = dpgMonitorModuleRegister("dso");
-  dpgMonitorModuleSetInfo(monitor, "Shared Object Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(monitor, "Shared Object Library", DPG_VERSION,
+                          "1 opening, 2 closing, 4 functions, 8 versions");
 }
 
 dsoFile* dsoFileOpen(const char* name, bool requireInfo) {

@@ -13,5 +13,8 @@ void dglInit() {
   dotInit();
   dregInit();
   dglModule = dpgMonitorModuleRegister("dgl");
-  dpgMonitorModuleSetInfo(dglModule, "Analytical Geometry Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(
+      dglModule, "Analytical Geometry Library", DPG_VERSION,
+      "1 surfaces, 2 division into triangles, 8 facets, 10 curves, 20 curves in space, 200 checks "
+      "of faces, 400 conversion to NURBS, 1000 loops, 2000 ids of curves");
 }

@@ -118,7 +118,8 @@ std::string JsonObject::keys() const {
 
 const json& JsonObject::at(const char* key) {
   auto found = json_.find(key);
-  if (found == json_.end()) fail(key, "is missing");
+  if (found == json_.end())
+    fail(key, json_.empty() ? "is missing" : "is missing; there are " + keys());
   file_.values_.insert(&*found);
   return *found;
 }

@@ -6,6 +6,7 @@
 
 #include "host/standin/curves.h"
 #include "host/standin/edges.h"
+#include "host/standin/memory.h"
 #include "platform/plat/text.h"
 
 namespace host::trace {
@@ -29,6 +30,12 @@ void add(const std::string& text) {
 }
 
 std::string quote(const std::string& text) { return std::string("\"").append(text) += "\""; }
+
+void addRgb(const double rgb[3]) {
+  char text[96];
+  snprintf(text, sizeof text, "rgb(%g, %g, %g)", rgb[0], rgb[1], rgb[2]);
+  add(text);
+}
 
 std::string nameOf(ZemMdl handle) {
   auto model = reinterpret_cast<const Model*>(handle);
@@ -132,5 +139,14 @@ void showOut(char** text) { showIn(const_cast<const char*>(*text)); }
 void showOut(char16_t* text) { showIn(const_cast<const char16_t*>(text)); }
 void showOut(ZemMdl* model) { showIn(*model); }
 void showOut(ZemModelitem* item) { showIn(const_cast<const ZemModelitem*>(item)); }
+void showOut(ZemColor* colour) {
+  if (colour->method == 2) return addRgb(colour->rgb);
+  add("colour " + std::to_string(colour->index));
+}
+void showOut(ZemAppearanceProps* appearance) { addRgb(appearance->color); }
+void showOut(ZemAppearanceProps** appearances) {
+  const int count = *appearances ? arraySize(*appearances) : 0;
+  for (int i = 0; i < count; i++) addRgb((*appearances)[i].color);
+}
 
 }  // namespace host::trace

@@ -34,6 +34,9 @@ void showOut(char** text);
 void showOut(char16_t* text);
 void showOut(ZemMdl* model);
 void showOut(ZemModelitem* item);
+void showOut(ZemColor* colour);
+void showOut(ZemAppearanceProps* appearance);
+void showOut(ZemAppearanceProps** appearances);
 
 // The trace lists the plug-in's calls with their arguments, such as numbers, texts and items.
 // Arguments of all other types are left out: callbacks, the caller's data, arrays and opaque

@@ -23,7 +23,9 @@ void dotInit() {
   if (module) return;
   dmInit();
   module = dpgMonitorModuleRegister("dot");
-  dpgMonitorModuleSetInfo(module, "Kivor Octree Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(
+      module, "Kivor Octree Library", DPG_VERSION,
+      "4 stages of clean-up and reduction, 8 ask before a section is flipped, 10 texts");
 }
 
 dotOctree* dotOctreeCreate() {

@@ -49,7 +49,11 @@ void dvfInit() {
   dappInit();
   dfuInit();
   dvfModule = dpgMonitorModuleRegister("dvf");
-  dpgMonitorModuleSetInfo(dvfModule, "Assembly Structure Library", DPG_VERSION);
+  dpgMonitorModuleSetInfo(
+      dvfModule, "Assembly Structure Library", DPG_VERSION,
+      "1 opening, 2 names, 10 order of parts, 20 more of it, 40 placements, 80 limits, 100 output, "
+      "200 shape files, 10000 their sections, 20000 their records, 40000 texts for old viewers, "
+      "80000 file names, 100000 levels of detail, 200000 mass");
 
   static dappAppearance wireframe = {};
   dotDefaultAppearance = &wireframe;
