@@ -34,7 +34,8 @@ bool startWriting(dfuFile* file, FILE* stream) {
   }
   file->stream = stream;
   if (!(file->flags & DFU_COMPRESSED)) return true;
-  int descriptor = dfuDuplicate(stream);
+  // What the caller has written before comes first.
+  int descriptor = fflush(stream) == 0 ? dfuDuplicate(stream) : -1;
   if (descriptor < 0) return false;
   if (!(file->gzip = gzdopen(descriptor, "wb"))) close(descriptor);
   return file->gzip;
@@ -113,7 +114,12 @@ int dfuFileClose(dfuFile* file) {
   const auto check = [&error](bool good) {
     if (!good && error == 0) error = errno ? errno : EIO;
   };
+  const bool isMoved = file->gzip && file->stream && (file->flags & DFU_WRITE);
   if (file->gzip) check(gzclose(file->gzip) == Z_OK);
+  if (isMoved) {  // the caller's stream goes on behind the compressed bytes, except in a pipe
+    const off_t end = lseek(fileno(file->stream), 0, SEEK_CUR);
+    check(end < 0 || fseeko(file->stream, end, SEEK_SET) == 0);
+  }
   dfuFileEndInflate(file);
   if (file->stream) {
     bool callers = file->flags & DFU_CALLERS_STREAM;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <string>
 
 #include "foundation/dfu/file.h"
 #include "foundation/dfu/file_private.h"
@@ -14,9 +15,10 @@
 
 namespace {
 
-constexpr int kRawDeflate = -MAX_WBITS;  // a gzip member without its header
-constexpr int kZlibWrapped = MAX_WBITS;  // a stream with the zlib header
-constexpr int64_t kGzipHeaderSize = 10;  // if the header has no optional fields
+constexpr int kRawDeflate = -MAX_WBITS;       // a gzip member without its header
+constexpr int kZlibWrapped = MAX_WBITS;       // a stream with the zlib header
+constexpr int kWholeMember = 16 + MAX_WBITS;  // a gzip member
+constexpr int64_t kGzipHeaderSize = 10;       // if the header has no optional fields
 constexpr uint8_t kGzipMagic[2] = {0x1f, 0x8b};
 constexpr int64_t kSkipByReading = 127;  // up to this distance, read: that also works on pipes
 
@@ -233,7 +235,17 @@ bool atGzipMember(dfuFile* file, bool* isGzip) {
   uint8_t magic[2];
   if (rawRead(file, magic, 2) != 2) return false;
   *isGzip = memcmp(magic, kGzipMagic, 2) == 0;
-  return rawSeek(file, file->sectionStart, SEEK_SET);
+  const bool isPipe = !file->source && ftello(file->stream) < 0;
+  if (!isPipe) return rawSeek(file, file->sectionStart, SEEK_SET);
+  return ungetc(magic[1], file->stream) != EOF && ungetc(magic[0], file->stream) != EOF;
+}
+
+// Opens the file of a stream once more, so that reading it doesn't change the stream's position.
+// Returns a descriptor, or -1 on failure.
+int openAgain(FILE* stream) {
+  const std::string name = "/proc/self/fd/" + std::to_string(fileno(stream));
+  const int descriptor = open(name.c_str(), O_RDONLY | O_CLOEXEC);
+  return descriptor < 0 ? dfuDuplicate(stream) : descriptor;
 }
 
 // The section that begins at file->sectionStart is a gzip member, a part of the file that is
@@ -241,7 +253,8 @@ bool atGzipMember(dfuFile* file, bool* isGzip) {
 // reporting an error.
 bool openMember(dfuFile* file) {
   bool callers = file->flags & DFU_CALLERS_STREAM;
-  int descriptor = callers ? dfuDuplicate(file->stream) : plat::Open(file->name, O_RDONLY);
+  if (callers && ftello(file->stream) < 0) return startInflate(file, kWholeMember, 0);  // a pipe
+  int descriptor = callers ? openAgain(file->stream) : plat::Open(file->name, O_RDONLY);
   if (descriptor < 0 || lseek(descriptor, file->sectionStart, SEEK_SET) < 0) {
     if (descriptor >= 0) close(descriptor);
     dpgError(2001, 1, "Failed to reopen file [%s]\n", file->name);

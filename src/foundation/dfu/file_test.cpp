@@ -1,6 +1,7 @@
 #include "foundation/dfu/file.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 #include <zlib.h>
 
 #include <cerrno>
@@ -9,6 +10,7 @@
 #include <random>
 #include <string>
 
+#include "platform/plat/file.h"
 #include "platform/plat/test_folder.h"
 
 namespace {
@@ -294,6 +296,55 @@ TEST_F(dfuFileTest, ACallersStreamStaysOpen) {
     std::string bytes = folder.read("stream");
     EXPECT_EQ(bytes.substr(bytes.size() - 5), "yours");
     EXPECT_EQ(bytes.substr(0, 4) == "mine", flags == 0);
+  }
+}
+
+TEST_F(dfuFileTest, ACallersStreamKeepsItsPlace) {
+  std::string tail;
+  for (int i = 0; i < 20000; i++) tail += static_cast<char>('a' + i % 23);
+  FILE* stream = plat::Fopen(pathOf("stream").c_str(), "wb");
+  fputs("before", stream);
+  dfuFile* file = dfuFileOpen(nullptr, stream, DFU_WRITE | DFU_COMPRESSED);
+  EXPECT_EQ(writeText(file, "packed"), 0);
+  EXPECT_EQ(dfuFileClose(file), 0);
+  const int64_t end = ftell(stream);
+  fputs(tail.c_str(), stream);
+  fclose(stream);
+  EXPECT_EQ(folder.read("stream").substr(0, 6), "before");
+  EXPECT_TRUE(folder.read("stream").substr(end) == tail);
+
+  stream = plat::Fopen(pathOf("stream").c_str(), "rb");
+  file = dfuFileOpenRead(nullptr, stream, 0);
+  std::string packed(6, 0), plain(tail.size(), 0);
+  EXPECT_EQ(dfuFileReadReopen(file, 0, 6, 0), 0);
+  EXPECT_EQ(dfuFileRead(file, 6, 1, packed.data()), 0);
+  EXPECT_EQ(packed, "packed");
+  EXPECT_EQ(dfuFileReadReopen(file, 0, end, 0), 0);
+  EXPECT_EQ(dfuFileRead(file, static_cast<int64_t>(plain.size()), 1, plain.data()), 0);
+  EXPECT_TRUE(plain == tail);
+  dfuFileClose(file);
+  fclose(stream);
+}
+
+TEST_F(dfuFileTest, ACallersPipeIsRead) {
+  dfuFile* packed = dfuFileOpenWrite(pathOf("packed").c_str(), DFU_COMPRESSED);
+  EXPECT_EQ(writeText(packed, "one\ntwo\n"), 0);
+  EXPECT_EQ(dfuFileClose(packed), 0);
+  for (const std::string& bytes : {std::string("one\ntwo\n"), folder.read("packed")}) {
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    ASSERT_EQ(write(ends[1], bytes.data(), bytes.size()), std::ssize(bytes));
+    close(ends[1]);
+    FILE* stream = fdopen(ends[0], "rb");
+    dfuFile* file = dfuFileOpenRead(nullptr, stream, 0);
+    ASSERT_TRUE(file);
+    char line[10];
+    EXPECT_EQ(dfuFileReadLine(file, sizeof line, line), 4);
+    EXPECT_STREQ(line, "one\n");
+    EXPECT_EQ(dfuFileReadLine(file, sizeof line, line), 4);
+    EXPECT_STREQ(line, "two\n");
+    dfuFileClose(file);
+    fclose(stream);
   }
 }
 

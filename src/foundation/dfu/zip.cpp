@@ -18,13 +18,13 @@
 #include "foundation/dpg/driver_hooks.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
-#include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/disk.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
@@ -53,18 +53,20 @@ enum class Packed { DONE, LEFT_OUT, SPOILT };  // SPOILT: the archive can't be u
 // Adds files to a new or existing archive. Failures are reported.
 class Packer {
  public:
-  explicit Packer(const char* archiveName) : archive_(dpgEmptyIfNull(archiveName)) {}
+  // With `append`, files are added to the existing archive `name`.
+  Packer(const char* name, bool append)
+      : archive_(append ? dfuZipToChange(name) : dpgEmptyIfNull(name), append), appends_(append) {}
 
-  bool open(bool append) {
+  bool open() {
     const char* name = archive_.name().c_str();
-    if (*name && (!append || dpgFileExists(name))) {
-      const bool isNew = !append || dfuZipIsEmpty(name);
-      if (isNew || dpgFileCopy(archive_.workName().c_str(), name) == 0) {
+    if (*name && (!appends_ || dpgFileExists(name))) {
+      const bool isNew = !appends_ || dfuZipIsEmpty(name);
+      if (isNew || plat::CopyFile(name, archive_.workName().c_str())) {
         archive_.open(isNew ? APPEND_STATUS_CREATE : APPEND_STATUS_ADDINZIP);
       }
     }
     if (!archive_.zip) {
-      dpgError(2032, 1, append ? "Failed to append zip \"%s\"\n" : "Failed to open zip \"%s\"\n",
+      dpgError(2032, 1, appends_ ? "Failed to append zip \"%s\"\n" : "Failed to open zip \"%s\"\n",
                name);
     }
     return archive_.zip;
@@ -132,6 +134,7 @@ class Packer {
   }
 
   dfuNewArchive archive_;
+  const bool appends_;
 };
 
 struct NameList {
@@ -205,8 +208,8 @@ void copyAccess(const char* from, const char* to) {
 bool packFolder(const char* directory, const char* archiveName, const NameList& list) {
   std::string folder = directory ? directory : "";
   if (!folder.empty() && folder.back() != '/') folder += '/';
-  Packer packer(archiveName);
-  return packer.open(false) && addTree(&packer, folder, folder.size(), list) && packer.close();
+  Packer packer(archiveName, false);
+  return packer.open() && addTree(&packer, folder, folder.size(), list) && packer.close();
 }
 
 }  // namespace
@@ -243,6 +246,16 @@ bool dfuNewArchive::finish() {
   dpgTemporaryUnmark(workName_);
   workName_.clear();
   return true;
+}
+
+std::string dfuZipToChange(const char* name) {
+  if (!name) return "";
+  const int meant = plat::OpenMeant(name, O_RDONLY | O_NONBLOCK);
+  if (meant < 0) return errno == EACCES ? "" : name;
+  const std::string opened = "/proc/self/fd/" + std::to_string(meant);
+  const std::string target = plat::SystemDisk().realPath(opened.c_str());
+  close(meant);
+  return target.empty() ? name : target;
 }
 
 bool dfuZipIsEmpty(const char* name) {
@@ -296,8 +309,8 @@ int dfuZipOpenNewFile(void* archive, const char* entryName, bool large, int64_t 
 
 int dfuZipAddFiles(const char* archiveName, const char* const* files, int32_t count,
                    bool removeAfter, bool append) {
-  Packer packer(archiveName);
-  if (!packer.open(append)) return -1;
+  Packer packer(archiveName, append);
+  if (!packer.open()) return -1;
   std::vector<const char*> packed;
   for (int32_t i = 0; i < count; i++) {
     if (packer.isItself(files[i])) continue;

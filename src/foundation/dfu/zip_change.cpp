@@ -2,22 +2,16 @@
 //
 // All other entries are copied in compressed form, so damaged ones neither change
 // nor cause a failure.
-#include <fcntl.h>
 #include <minizip/unzip.h>
 #include <minizip/zip.h>
-#include <unistd.h>
 
-#include <cerrno>
-#include <cstdlib>
 #include <cstring>
 #include <map>
-#include <memory>
 #include <string>
 
 #include "foundation/dfu/zip.h"
 #include "foundation/dfu/zip_private.h"
 #include "foundation/dpg/filename.h"
-#include "platform/plat/file.h"
 
 namespace {
 
@@ -123,14 +117,9 @@ class Changer {
 
 bool dfuZipChangeFiles(const char* archiveName, const char* namePart,
                        bool (*change)(std::string* contents)) {
-  // If the name is a link, change its target and keep the link. A link of another user isn't
-  // followed, since it could lead to any archive of this user.
-  const int meant = plat::OpenMeant(archiveName, O_RDONLY | O_NONBLOCK);
-  if (meant < 0 && errno == EACCES) return false;
-  const std::string opened = "/proc/self/fd/" + std::to_string(meant);
-  const std::unique_ptr<char, decltype(&free)> target(realpath(opened.c_str(), nullptr), free);
-  if (meant >= 0) close(meant);
-  const char* name = target ? target.get() : archiveName;
+  const std::string target = dfuZipToChange(archiveName);
+  if (target.empty()) return false;
+  const char* name = target.c_str();
   const unzFile archive = dfuUnzOpen(name);
   return (archive && Changer(name, archive).run(namePart, change)) ||
          dfuZipChangeDamaged(name, !archive, namePart, change);

@@ -17,6 +17,11 @@ bool dfuIsLeftByJob(const std::string& name);
 // Returns true for an archive without entries, which the zip library can't open.
 bool dfuZipIsEmpty(const char* name);
 
+// Returns the name of the archive to replace when `name` is changed. If that is a link, it is the
+// link's target, so the link stays. A link of another user isn't followed, since it could lead to
+// any archive of this user; the result is then "".
+std::string dfuZipToChange(const char* name);
+
 // An archive that is being written under a temporary name. finish() renames it to `name`; without
 // finish() it is removed.
 class dfuNewArchive {

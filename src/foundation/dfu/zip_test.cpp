@@ -139,6 +139,20 @@ TEST_F(dfuZip, FilesAreAddedAndRemoved) {
   EXPECT_FALSE(folder.has("in/b"));
 }
 
+TEST_F(dfuZip, AnArchiveThatGetsMoreFilesStaysWhereItIsAndPrivate) {
+  const std::string a = folder.write("in/a", "1"), b = folder.write("in/b", "2");
+  const char* files[] = {a.c_str(), b.c_str()};
+  ASSERT_EQ(dfuZipCreateFromFiles(archive.c_str(), files, 1, false), 0);
+  const auto isPrivate = fs::perms::owner_read | fs::perms::owner_write;
+  fs::permissions(archive, isPrivate);
+  const std::string link = folder.path + "link.zip";
+  fs::create_symlink(archive, link);
+  EXPECT_EQ(dfuZipAppendFiles(link.c_str(), files + 1, 1, false), 0);
+  EXPECT_TRUE(fs::is_symlink(link));
+  EXPECT_EQ(entries(), "a b ");
+  EXPECT_EQ(fs::status(archive).permissions(), isPrivate);
+}
+
 TEST_F(dfuZip, AFullDiskLeavesArchiveAndFiles) {
   pack({{"old", "1"}});
   const std::string before = folder.read("a.zip");
