@@ -96,13 +96,17 @@ ssize_t ReadOwn(void* cookie, char* buffer, size_t size) {
 
 ssize_t WriteOwn(void* cookie, const char* bytes, size_t size) {
   auto* const file = static_cast<OwnFile*>(cookie);
+  FILE* const stream = file->stream;
   size_t written;
   WriteAll(file->descriptor, {bytes, size}, &written);
-  if (file->stream.load()->_flags & kAppends) {
+  if (stream->_flags & kAppends) {
     file->position = -1;
   } else if (file->position >= 0) {
     file->position += static_cast<off64_t>(written);
   }
+  // fseek computes the new position from _offset. The C library advances it after a write only for
+  // its own streams.
+  if (stream->_offset >= 0) stream->_offset += static_cast<off64_t>(written);
   return static_cast<ssize_t>(written);
 }
 
@@ -261,9 +265,6 @@ bool Seek(FILE* stream, int64_t offset, int whence) {
       return true;
     }
   }
-  // fseeko with SEEK_CUR may go to a wrong position after something was written to a stream of
-  // Fopen, so compute the position from the file's start.
-  if (whence == SEEK_CUR) return fseeko(stream, ftello(stream) + offset, SEEK_SET) == 0;
   return fseeko(stream, offset, whence) == 0;
 }
 

@@ -14,7 +14,8 @@ namespace plat {
 
 // Opens a file; `mode` is that of fopen(). A forked child can go on reading and writing, but its
 // exit neither writes the parent's buffered bytes once more nor moves the position in the file. For
-// that, seeking beyond the buffer fails in the child if the stream can read.
+// that, seeking beyond the buffer fails in the child if the stream can read. The C library's
+// functions for wide text, such as fputws, don't work with the stream.
 FILE* Fopen(const char* name, const char* mode);
 // Makes a stream of an open file, which then belongs to the stream. Callers that know that the file
 // is no terminal save a system call by saying so.

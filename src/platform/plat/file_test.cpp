@@ -316,7 +316,9 @@ TEST(File, ATerminalShowsEachLineAtOnce) {
   close(keyboard);
 }
 
-TEST(File, SeeksLeadToTheSameBytesNearAndFar) {
+using SeekFunction = bool(FILE* stream, int64_t offset, int whence);
+
+void seekBetweenReadsAndWrites(SeekFunction* seek) {
   const TestFolder folder;
   std::string bytes;
   std::mt19937 random(1);
@@ -329,7 +331,7 @@ TEST(File, SeeksLeadToTheSameBytesNearAndFar) {
     const int64_t next = std::clamp<int64_t>(place + step, 0, size - 1);
     const int whence = static_cast<int>(random() % 3);
     const int64_t origin = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? place : size;
-    ASSERT_TRUE(plat::Seek(file, next - origin, whence));
+    ASSERT_TRUE(seek(file, next - origin, whence));
     ASSERT_EQ(ftello(file), next);
     if (random() % 50 == 0) {
       ASSERT_EQ(putc(bytes[next] = 'w', file), 'w');
@@ -337,14 +339,19 @@ TEST(File, SeeksLeadToTheSameBytesNearAndFar) {
       ASSERT_EQ(getc(file), static_cast<uint8_t>(bytes[next]));
       if (random() % 1000 == 0) {
         ASSERT_EQ(ungetc('u', file), 'u');
-        ASSERT_TRUE(plat::Seek(file, next + 1, SEEK_SET));
+        ASSERT_TRUE(seek(file, next + 1, SEEK_SET));
       }
     }
     place = next + 1;
   }
-  EXPECT_FALSE(plat::Seek(file, -1, SEEK_SET));
+  EXPECT_FALSE(seek(file, -1, SEEK_SET));
   fclose(file);
   EXPECT_TRUE(folder.read("file") == bytes);
+}
+TEST(File, SeeksLeadToTheSameBytesNearAndFar) {
+  seekBetweenReadsAndWrites(plat::Seek);
+  seekBetweenReadsAndWrites(
+      [](FILE* stream, int64_t offset, int whence) { return fseeko(stream, offset, whence) == 0; });
 }
 
 TEST(File, LargeAndSmallReadsFollowOneAnother) {
