@@ -15,7 +15,7 @@ struct pfa;
 void dir_cache_invalidate_path(const char* path);
 void dir_cache_invalidate_path_w(const char16_t* path);
 // Drops the cached listing of the folder that contains `file`. With `alsoItself`, and if `file` is
-// a folder, also drops the listing of `file` itself.
+// a folder, also drops the listings of `file` itself and of all folders in it.
 void dir_cache_invalidate_pfa(pfa* file, bool alsoItself);
 // Drops the cached listing of the folder `dir`; "" means the current folder.
 void dir_cache_invalidate_name(const char16_t* dir);

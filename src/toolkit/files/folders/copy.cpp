@@ -16,6 +16,7 @@
 #include "toolkit/files/names/remote.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/files/stream.h"
+#include "toolkit/files/streams/container.h"
 #include "toolkit/files/streams/replacement.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/table.h"
@@ -45,17 +46,21 @@ int32_t copyStream(pfa* from, pfa* to) {
 }
 
 // Opens the file `to`, copies the open file `from` into it, and closes both. If that fails, deletes
-// `to`. `choice` says which version of `to` is written (pfaVersionChoice). Returns a pfaStatus.
+// `to`, except for an encrypted file, which still has its old contents. `choice` says which version
+// of `to` is written (pfaVersionChoice). Returns a pfaStatus.
 int32_t copyIntoFile(pfa* from, pfa* to, int32_t choice) {
   int32_t status = pfa_fopen_a(to, choice, "wb");
   if (status != 0) {
     static_cast<void>(pfa_close(from));
     return status;
   }
+  // An encrypted file has its old contents until it is closed, and keeps them after a failure.
+  const bool hasOld = choice == PFA_AS_NAMED && pfa_has_flag(to, PFA_SUBSTITUTE);
   status = copyStream(from, to);
+  if (status != 0) to->stream->failure = status;
   const int32_t closed = pfa_close(to);
   if (status == 0) status = closed;
-  if (status != 0) static_cast<void>(pfa_delete_file(to, PFA_DELETE_NAMED));
+  if (status != 0 && !hasOld) static_cast<void>(pfa_delete_file(to, PFA_DELETE_NAMED));
   return status;
 }
 // Replaces the file `old` by a copy of the open file `from`, but only when the copy is complete.
@@ -72,12 +77,12 @@ int32_t copyInPlaceOf(pfa* old, pfa* from) {
 }
 
 // Copies a file by reading one stream and writing another. Bytes are copied as they are on disk,
-// unless only one of the two files is encrypted. `toChoice` says which version of `to` is written
-// (pfaVersionChoice). Returns a pfaStatus.
-int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice) {
+// unless only one of the two files is encrypted. `enciphers` says that the copy of a plain file has
+// to be. `toChoice` says which version of `to` is written (pfaVersionChoice). Returns a pfaStatus.
+int32_t copyThroughStreams(pfa* from, pfa* to, int32_t toChoice, bool enciphers) {
   const uint32_t rawFrom = from->flags & PFA_RAW;
   const uint32_t rawTo = to->flags & PFA_RAW;
-  if (rawFrom == rawTo) {
+  if (rawFrom == rawTo && !enciphers) {
     from->flags |= PFA_RAW;
     to->flags |= PFA_RAW;
   }
@@ -113,6 +118,12 @@ int32_t copyOnDisk(pfa* from, pfa* to, int32_t toChoice) {
     errno = error;
     if (!isNext || error != EEXIST) return pfafs_status_of_errno();
   }
+}
+
+// Gives a copy the permissions and the time of the original, as far as the disk allows it.
+void takeAttributes(pfa* from, pfa* to) {
+  static_cast<void>(pfafs_copy_permissions(from, to));
+  static_cast<void>(pfa_copy_file_mtime(from, to));
 }
 
 // Stores the newest existing version of the file in the file record `file`, which names that
@@ -163,9 +174,11 @@ int32_t pfa_copy_file(bool overwrite, pfa* from, int32_t fromChoice, pfa* to, in
     toChoice = PFA_AS_NAMED;
   }
   if (!overwrite && toChoice != PFA_NEXT && isProtected(to)) return PFA_E_EXIST;
-  const int32_t status = isLocal(from) && isLocal(to) ? copyOnDisk(from, to, toChoice)
-                                                      : copyThroughStreams(from, to, toChoice);
+  const bool isOnDisk = isLocal(from) && isLocal(to), enciphers = pfac_enciphers_copy(from, to);
+  const int32_t status = isOnDisk && !enciphers ? copyOnDisk(from, to, toChoice)
+                                                : copyThroughStreams(from, to, toChoice, enciphers);
   if (status != 0) return status;
+  if (isOnDisk && enciphers) takeAttributes(from, to);
   pfaTellListeners(PFA_COPIED_FILE, from, to);
   return to == given ? int32_t{PFA_E_NO_ERROR} : pfaTakeName(to, given);
 }

@@ -103,11 +103,15 @@ Cache* cache() {
   return gCache;
 }
 
-void nuke(const std::u16string& key) {
+// Drops the listing of a folder. With `alsoBelow`, also drops those of all folders in it.
+void nuke(const std::u16string& key, bool alsoBelow = false) {
   const std::lock_guard locker(lock());
-  if (!gCache) return;
-  const auto found = gCache->listings.find(key);
-  if (found != gCache->listings.end()) drop(found, "changed");
+  if (!gCache || key.empty()) return;
+  const auto isMeant = [&](const std::u16string& other) {
+    return other == key || (alsoBelow && other.starts_with(key));
+  };
+  auto one = gCache->listings.lower_bound(key);
+  while (one != gCache->listings.end() && isMeant(one->first)) drop(one++, "changed");
 }
 
 void makeRoom() {
@@ -209,7 +213,10 @@ void pfa_give_dir_back(pfa* dir) {
 
 void dir_cache_invalidate_pfa(pfa* file, bool alsoItself) {
   if (!gIsUsed || !pfa_is_valid(file)) return;
-  if (alsoItself && pfa_is_dir(file)) nuke(keyOf(file));
+  if (alsoItself && pfa_is_dir(file)) {
+    pfaScratch dir;  // listings are kept under the whole names of their folders
+    if (pfa_copy_record(file, &dir) == 0 && pfa_make_rooted(&dir) == 0) nuke(keyOf(&dir), true);
+  }
   pfaScratch parent;
   if (pfa_get_parent(file, &parent) == 0) nuke(keyOf(&parent));
 }

@@ -7,6 +7,7 @@
 #include <thread>
 #include <vector>
 
+#include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/listing_trust.h"
 #include "toolkit/files/folders/test_records.h"
 #include "toolkit/files/operations.h"
@@ -141,6 +142,28 @@ TEST(DirCacheOfTheDisk, EveryThreadFindsAllEntries) {
   for (std::thread& thread : threads) thread.join();
   EXPECT_GT(all, 0);
   EXPECT_EQ(wrong, 0);
+}
+
+TEST(DirCacheOfTheDisk, ForgetsTheFoldersInAMovedOne) {
+  const TestFolder folder;
+  folder.write("old/a/b/1", "");
+  folder.write("new/a/b/2", "");
+  const auto list = [&] {
+    const pfaOwner dir = dirAt(folder.path + "old/a/b");
+    std::string names;
+    if (pfa_open_dir(dir.get()) != 0) return names;
+    for (pfaScratch entry; pfa_read_dir_entry(dir.get(), &entry) == 0;) {
+      names += plat::ToUtf8(pfaEntryName(&entry));
+    }
+    return names;
+  };
+  pfa_set_autocache(true);
+  EXPECT_EQ(list(), "1");
+  EXPECT_EQ(pfa_delete_dir(dirAt(folder.path + "old").get(), true, false), 0);
+  EXPECT_EQ(list(), "");
+  EXPECT_EQ(pfa_move_dir(dirAt(folder.path + "new").get(), dirAt(folder.path + "old").get()), 0);
+  EXPECT_EQ(list(), "2");
+  pfa_set_autocache(false);
 }
 
 TEST(DirCacheOfTheDisk, SeesANewTemporaryFolder) {

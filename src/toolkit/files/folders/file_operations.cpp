@@ -277,7 +277,9 @@ int32_t pfa_move_file(pfa* from, pfa* to) {
   pfaText newName;
   if (nameOfOld(from, oldName) != 0 || nameOfNew(target, newName) != 0) { return PFA_E_NOT_VALID; }
 
-  const bool isSameLocation = from->location == target->location;
+  // A plain file that has to be encrypted in its new place is copied there.
+  const bool isSameLocation =
+      from->location == target->location && !pfac_enciphers_copy(from, target);
   int32_t status = isSameLocation ? pfaloc_call_FPP(from, PfaRenameFile, oldName, newName)
                                   : int32_t{PFA_NO_METHOD};
   // Within the local disk, a move that failed isn't tried again as a copy, because copying would
@@ -289,9 +291,11 @@ int32_t pfa_move_file(pfa* from, pfa* to) {
   dir_cache_invalidate_pfa(target, false);
 
   if (target == to && pfa_is_open(from)) {
+    constexpr uint32_t kOpening = PFA_OPEN | PFA_COUNTED;
     to->stream = std::exchange(from->stream, nullptr);
-    to->flags |= PFA_OPEN;
-    from->flags &= ~PFA_OPEN;
+    to->encoding = from->encoding;
+    to->flags |= from->flags & kOpening;
+    from->flags &= ~kOpening;
   }
   pfaTellListeners(PFA_MOVED_FILE, from, target);  // before `from` gets its new name
   return pfaTakeName(target, from);

@@ -60,7 +60,7 @@ int32_t pfafs_status_of_errno();
 // Creates a folder that only its user can open, until the permissions are copied from `model`.
 // Returns a pfaStatus.
 [[nodiscard]] int32_t pfafs_make_folder_like(pfa* model, pfa* dir);
-[[nodiscard]] int32_t pfafs_copy_permissions(pfa* model, pfa* dir);
+[[nodiscard]] int32_t pfafs_copy_permissions(pfa* model, pfa* dir);  // also for files
 
 // ---- Searches
 

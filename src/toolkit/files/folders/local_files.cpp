@@ -92,16 +92,16 @@ int32_t moveFolder(pfa* from, pfa* to) {
 // pfaStatus.
 int32_t truncateFile(pfa* file, pfa_stream* stream, int64_t* length) {
   if (!stream->handle) return PFA_E_INVALID_INPUT;
-  const int32_t flushed = pfaloc_call_FL(file, PfaFlushFile);
-  if (flushed != 0) return flushed;
+  // Flushing at the start drops all that was read ahead, which may lie behind the new end.
+  int64_t start = 0;
+  int32_t status = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
+  if (status == 0) status = pfaloc_call_FL(file, PfaFlushFile);
+  if (status != 0) return status;
   // Truncates the open file, not the file of this name, which may be another one by now. ftruncate
   // isn't used because the stream may be open for reading only.
   const int descriptor = fileno(static_cast<FILE*>(stream->handle));
   const std::string opened = "/proc/self/fd/" + std::to_string(descriptor);
-  const int32_t status = statusOf(truncate(opened.c_str(), *length) == 0);
-  int64_t start = 0;
-  const int32_t moved = pfaloc_call_FLP(file, PfaSetFilePosition, &start);
-  return status != 0 ? status : moved;
+  return statusOf(truncate(opened.c_str(), *length) == 0);
 }
 
 // ---- Attributes

@@ -36,6 +36,16 @@ TEST(pfaFiles, TheNamedOneIsDeletedAndNoOther) {
   EXPECT_EQ(treeAt(folder.path), (Tree{{"a", ""}}));
 }
 
+// On a Linux disk, '|' is a character like others.
+TEST(pfaFiles, ANameWithABarStaysWholeInAnotherFolder) {
+  const TestFolder folder;
+  for (const char* name : {"a", "a|b"}) folder.write(name, "");
+  const pfaOwner file(pfa_alloc_os_path(u"a|b"));
+  ASSERT_EQ(pfa_make_abs_in_dir(dirAt(folder.path).get(), file.get()), 0);
+  EXPECT_EQ(pfa_delete_file(file.get(), PFA_DELETE_NAMED), 0);
+  EXPECT_EQ(treeAt(folder.path), (Tree{{"a", ""}}));
+}
+
 TEST(pfaFiles, AreTakenAsTheyAreSpelt) {
   const TestFolder folder;
   for (const char* name : {"Bolt.PRT", "bolt.prt", "NUT.PRT"}) folder.write(name, name);
@@ -115,6 +125,17 @@ TEST(pfaFiles, AreMovedWithTheirStreams) {
   EXPECT_EQ(pfa_move_file(file.get(), dirAt(folder.path + "sub").get()), 0);
   EXPECT_EQ(treeAt(folder.path), (Tree{{"sub/", ""}, {"sub/b.txt", "text"}, {"sub/x", ""}}));
   EXPECT_EQ(pfa_move_file(target.get(), file.get()), PFA_E_NOT_FOUND);
+}
+
+TEST(pfaFiles, AreMovedWithTheirEncoding) {
+  const TestFolder folder;
+  const pfaOwner file = fileAt(folder.path + "a.txt"), target = fileAt(folder.path + "b.txt");
+  ASSERT_EQ(pfa_put_encode(file.get(), ENC_UTF16_LE), 0);
+  ASSERT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "w"), 0);
+  ASSERT_EQ(pfa_move_file(file.get(), target.get()), 0);
+  EXPECT_EQ(pfa_fputs(target.get(), "a"), 0);
+  EXPECT_EQ(pfa_close(target.get()), 0);
+  EXPECT_EQ(folder.read("b.txt"), std::string("\xFF\xFE\x61\0", 4));
 }
 
 TEST(pfaFiles, AMoveThatCantRenameCopiesFirst) {
@@ -368,6 +389,15 @@ TEST(pfaFiles, AreCutWhileOpen) {
   EXPECT_EQ(pfa_write_file(file.get(), 1, "x"), 0);
   EXPECT_EQ(pfa_close(file.get()), 0);
   EXPECT_EQ(folder.read("a"), "x23");
+
+  ASSERT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "rb+"), 0);
+  char bytes[4] = "";
+  int32_t got = 0;
+  EXPECT_EQ(pfa_read_file(file.get(), 3, &got, bytes), 0);
+  EXPECT_EQ(pfa_truncate_file(file.get(), 1), 0);
+  EXPECT_EQ(pfa_read_file(file.get(), 3, &got, bytes), 0);
+  EXPECT_EQ(got, 1) << "the rest was read before";
+  EXPECT_EQ(pfa_close(file.get()), 0);
 
   constexpr char kMark[] = "\xEF\xBB\xBF";  // shows that the text is in UTF-8
   const struct {

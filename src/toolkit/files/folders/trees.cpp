@@ -294,6 +294,13 @@ int32_t removeLocked(pfa* dir, pfa* copy) {
 // place at all, so it has to be copied.
 bool isUnable(int32_t status) { return status == PFA_E_NOT_ALLOWED || status == PFA_NO_METHOD; }
 
+// Renames a folder, also in the list of encrypted files. Returns a pfaStatus.
+int32_t renameDir(pfa* from, pfa* to) {
+  const int32_t status = pfaloc_call_FF(from, PfaMoveDir, to);
+  if (status == 0) pfac_renamed(from, to);
+  return status;
+}
+
 // Renames the folder `dir` to an unused random name beside `place`, in the folder that contains
 // `place`. `aside` receives the new name. Returns a pfaStatus.
 int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
@@ -301,7 +308,7 @@ int32_t setAside(pfa* place, pfa* dir, pfa* aside) {
   if (status == 0) status = pfa_set_temp_name(aside, OBJ_TYPE_DIR);
   if (status != 0) return status;
   if (dir->location != aside->location) return PFA_E_NOT_ALLOWED;
-  return pfaloc_call_FF(dir, PfaMoveDir, aside);
+  return renameDir(dir, aside);
 }
 
 // Removes the folder `from`, which has been copied to `copy`. If possible, `from` is renamed first,
@@ -315,13 +322,26 @@ int32_t removeMoved(pfa* from, pfa* copy) {
   pfa* const rest = named == 0 ? &aside : from;
   int32_t status = copyChanges(rest, copy);
   if (status == 0) status = removeLocked(rest, copy);
-  if (status != 0 && named == 0) static_cast<void>(pfaloc_call_FF(&aside, PfaMoveDir, from));
+  if (status == 0) pfac_removed(rest);
+  if (status != 0 && named == 0) static_cast<void>(renameDir(&aside, from));
   return status;
 }
 
+// Returns whether a plain file in the folder `from` has to be encrypted in the new folder `to`.
+bool enciphersAny(pfa* from, pfa* to) {
+  if (!pfac_is_on() || isLinkOnDisk(from)) return false;
+  bool isFound = false;
+  static_cast<void>(forEachPair(from, to, [&](pfa* entry, pfa* target) {
+    if (isLink(entry)) return int32_t{PFA_E_NO_ERROR};
+    isFound = pfa_is_dir(entry) ? enciphersAny(entry, target) : pfac_enciphers_copy(entry, target);
+    return isFound ? int32_t{PFA_E_QUIT} : int32_t{PFA_E_NO_ERROR};
+  }));
+  return isFound;
+}
+
 int32_t moveAll(pfa* from, pfa* target) {
-  if (from->location == target->location) {
-    const int32_t status = pfaloc_call_FF(from, PfaMoveDir, target);
+  if (from->location == target->location && !enciphersAny(from, target)) {
+    const int32_t status = renameDir(from, target);
     if (!isUnable(status)) return status;
   }
   const int32_t status = copyForMove(from, target);
@@ -353,7 +373,6 @@ int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
   if (const int32_t status = pfa_copy_record(from, &source)) return status;
   const int32_t status = copies ? copyAll(&source, &target) : moveAll(&source, &target);
   if (status != 0 || copies) return status;
-  pfac_renamed(from, &target);
   dir_cache_invalidate_pfa(from, true);
   dir_cache_invalidate_pfa(&target, true);
   constexpr uint32_t kOpening = PFA_OPEN | PFA_BORROWS | PFA_COUNTED;
@@ -371,6 +390,7 @@ int32_t moveOrCopy(pfa* from, pfa* to, bool copies) {
 int32_t swapIn(pfa* fresh, pfa* to, pfa* old) {
   int32_t status = pfa_copy_record(fresh, old);
   if (status == 0) status = pfafs_exchange(fresh, to);
+  if (status == 0) pfac_renamed(fresh, to);
   if (status != PFA_E_NOT_ALLOWED) return status;
   status = pfa_get_parent(to, old);
   if (status == 0) status = pfa_set_temp_name(old, OBJ_TYPE_DIR);
@@ -408,14 +428,12 @@ int32_t pfa_replace_dir(pfa* from, pfa* to) {
   if (status != 0) return status;
   pfaScratch old;
   if ((status = swapIn(&fresh, to, &old)) != 0) {
-    static_cast<void>(isRenamed ? pfaloc_call_FF(&fresh, PfaMoveDir, from)
-                                : deleteDir(&fresh, true, true, true));
+    static_cast<void>(isRenamed ? renameDir(&fresh, from) : deleteDir(&fresh, true, true, true));
     return status;
   }
-  pfac_renamed(&fresh, to);  // updates the list of encrypted files, which may lie in these folders
-  pfac_renamed(from, to);
   if (!isRenamed) status = removeMoved(from, to);
   const int32_t removed = deleteDir(&old, true, true, false);
+  if (removed == 0) pfac_removed(&old);
   return status != 0 ? status : removed;
 }
 

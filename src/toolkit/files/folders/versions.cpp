@@ -234,12 +234,15 @@ int32_t pfa_set_next_version_if_versioned(pfa* file) {
 }
 
 static int32_t resolveRelative(pfa* file) {
+  const uint32_t flags = file->flags;
+  file->flags |= PFA_LISTED;  // as for reading, versions of the name as it is spelt come first
   int32_t* list = nullptr;
   const int32_t count = pfa_get_versions(file, &list);
   std::vector<int32_t> versions(list, list + std::max(count, 0));
   xar_free(&list);
   std::ranges::sort(versions);
   const int32_t wanted = count - 1 + file->version;
+  file->flags = flags;
   return wanted < 0 ? int32_t{PFA_E_NOT_FOUND} : pfa_put_version(file, versions[wanted]);
 }
 

@@ -121,6 +121,17 @@ TEST(pfaVersions, RelativeOnesBecomeNumbers) {
   }
 }
 
+TEST(pfaVersions, RelativeOnesArentThoseOfAnotherSpelling) {
+  const TestFolder folder;
+  for (const char* file : {"Bolt.PRT.1", "Bolt.PRT.2", "bolt.prt.7", "bolt.prt.8"}) {
+    folder.write(file, "");
+  }
+  const pfaOwner file = fileAt(folder.path + "Bolt.PRT");
+  pfa_put_version(file.get(), -1);
+  EXPECT_EQ(pfa_resolve_version(file.get()), 0);
+  EXPECT_EQ(pfa_get_version(file.get()), 1);
+}
+
 TEST(pfaVersions, TheFirstIsTheFileWithoutANumber) {
   pfaScratch a;
   pfaScratch b;

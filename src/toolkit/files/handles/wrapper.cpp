@@ -97,7 +97,8 @@ int32_t parentName(pfa* file, char16_t* name) {
   if (status == 0) std::char_traits<char16_t>::copy(name, text, kPfaRoom);
   return status;
 }
-int32_t isVirtual(pfa*) { return 1; }
+// Returns 0, so the cache of listings keeps none of these. Each belongs to its folder's record.
+int32_t isVirtual(pfa*) { return 0; }
 int32_t showsNothing(pfa*, pfa*, void*, void*, void*, void*) { return PFA_E_ERROR; }
 int32_t isNeverKept(pfa*, void*) { return 0; }
 

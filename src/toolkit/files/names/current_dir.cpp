@@ -141,6 +141,7 @@ bool unc_check_disabled() {
 }
 
 int32_t pfa_chdir(pfa* dir) {
+  if (!current) pfa_record_cur_dir(nullptr);  // keeps the folder in which the process was started
   dir = askForAnother(PFA_CHANGES_CUR_DIR, dir, current);
   if (!pfa_is_dir(dir) || !pfaloc_is_local_filesystem(dir)) return PFA_E_NOT_VALID;
   if (!pfa_is_local_host(dir)) return PFA_E_NO_ACCESS;

@@ -66,6 +66,15 @@ CHANGES_FOLDER(FollowsTheProcess) {
   EXPECT_EQ(fullName(pfa_get_cur_dir()), fullName(folders["c"].get()));
 }
 
+CHANGES_FOLDER(TheFirstIsKnownAfterAChange) {
+  const Folders folders;
+  std::filesystem::current_path(folders.folder.path + "a");
+  ASSERT_EQ(pfa_chdir(folders["b"].get()), 0);
+  std::filesystem::current_path(folders.folder.path + "c");  // as the host does it
+  EXPECT_EQ(fullName(pfa_get_cur_dir()), fullName(folders["c"].get()));
+  EXPECT_EQ(fullName(pfa_get_start_dir()), fullName(folders["a"].get()));
+}
+
 CHANGES_FOLDER(RefusalsLeaveItAsItIs) {
   const Folders folders;
   ASSERT_EQ(pfa_chdir(folders["a"].get()), 0);

@@ -24,8 +24,9 @@ int32_t pfa_copy_location(pfa* from, pfa* to) {
   if (!pfa_is_valid(from) || !pfa_is_valid(to)) return PFA_E_NOT_VALID;
   if (pfa_is_open(to)) return PFA_E_ERROR;
   if (from == to) return PFA_E_NO_ERROR;
+  const int32_t before = to->location;
   const int32_t status = pfaPutPlace(from, to);
-  if (status == 0) pfa_clean_up_version(to);
+  if (status == 0 && to->location != before) pfa_clean_up_version(to);
   return status;
 }
 

@@ -157,6 +157,11 @@ int32_t pfa_make_abs_in_dir(pfa* dir, pfa* target) {
 
 int32_t pfa_resolve_in_dir(pfa* dir, pfa* file, pfa* target) {
   if (!pfa_is_valid(dir) || !pfa_is_valid(file) || !pfa_is_valid(target)) return PFA_E_NOT_VALID;
+  if (dir == target && file != target) {
+    pfaScratch folder;
+    const int32_t status = pfa_copy_record(dir, &folder);
+    return status != 0 ? status : pfa_resolve_in_dir(&folder, file, target);
+  }
   if (file != target) {
     const int32_t status = pfa_copy_record(file, target);
     if (status != 0) return status;
@@ -168,6 +173,11 @@ int32_t pfa_resolve_in_dir(pfa* dir, pfa* file, pfa* target) {
 
 int32_t pfa_resolve_pfa_in_dir(pfa* dir, pfa* relative, pfa* target) {
   if (!pfa_is_dir(dir) || !pfa_is_dir(relative) || !pfa_is_valid(target)) return PFA_E_NOT_VALID;
+  if (dir == target && relative != target) {
+    pfaScratch folder;
+    const int32_t status = pfa_copy_record(dir, &folder);
+    return status != 0 ? status : pfa_resolve_pfa_in_dir(&folder, relative, target);
+  }
   if (relative != target) {
     const int32_t status = pfa_copy_record(relative, target);
     if (status != 0) return status;

@@ -231,6 +231,20 @@ TEST(RelativeNames, FromAFolder) {
   }
 }
 
+TEST(RelativeNames, MayReplaceTheFolderTheyStartFrom) {
+  Parsed sub("parts/"), file("parts/bolt.prt");
+  for (const bool mayBeFile : {false, true}) {
+    Parsed dir("C:/work/");
+    EXPECT_EQ(mayBeFile ? pfa_resolve_in_dir(&dir, &file, &dir)
+                        : pfa_resolve_pfa_in_dir(&dir, &sub, &dir),
+              0);
+    EXPECT_EQ(fullName(&dir), mayBeFile ? "C:\\work\\parts\\bolt.prt" : "C:\\work\\parts\\");
+  }
+  Parsed base("C:/work/");
+  EXPECT_EQ(pfa_w_parse_to_zem_file_private(&base, &base, u"parts/bolt.prt", PFA_PARSE_TEXT), 0);
+  EXPECT_EQ(fullName(&base), "C:\\work\\parts\\bolt.prt");
+}
+
 TEST(RelativeNames, FromAFolderWithoutADrive) {
   const pfaOwner dir(pfa_alloc_os_path(u"/a/"));
   EXPECT_EQ(pfa_resolve_rel_text(dir.get(), dir.get(), u"../x/"), 0);

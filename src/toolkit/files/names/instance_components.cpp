@@ -1,3 +1,5 @@
+#include <string>
+
 #include "toolkit/files/names/instance.h"
 #include "toolkit/files/names/parse.h"
 
@@ -38,8 +40,9 @@ int32_t pfa_parse_to_family_components(const char16_t* name, bool splitsFamily,
     return PFA_E_INVALID_INPUT;
   }
   if (!results.location && !results.locationType) {
+    const std::u16string copy = name;  // a result may replace the name
     pfaNameParts parts;
-    pfa_parse_filename_tail(name, true, &parts);
+    pfa_parse_filename_tail(copy, true, &parts);
     giveTail(parts.tail, splitsFamily, results);
     return PFA_E_NO_ERROR;
   }

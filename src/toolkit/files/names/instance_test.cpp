@@ -173,6 +173,12 @@ TEST(Instances, ComponentsOfANameWithoutARecord) {
       EXPECT_EQ(version, c.version);
     }
   }
+  pfaText both = u"M8<BOLT>.prt", own;
+  pfaComponents inPlace;
+  inPlace.name = both;
+  inPlace.instance = own;
+  EXPECT_EQ(pfa_parse_to_family_components(both, true, inPlace), 0);
+  EXPECT_EQ(plat::ToUtf8(both) + plat::ToUtf8(own), "BOLTM8");
   EXPECT_EQ(pfa_parse_to_family_components(std::u16string(260, 'a').c_str(), false, {}),
             PFA_E_INVALID_INPUT);
   EXPECT_EQ(pfa_parse_to_family_components(u"a", true, {}), PFA_E_INVALID_INPUT);

@@ -156,6 +156,11 @@ int32_t pfa_w_parse_to_zem_file_private(pfa* file, pfa* base, const char16_t* na
   if (!name || View(name).size() >= kPfaRoom || file == pfa_cur_dir_raw()) {
     return PFA_E_INVALID_INPUT;
   }
+  if (file == base) {
+    pfaScratch folder;
+    const int32_t status = pfa_copy_record(base, &folder);
+    return status ? status : pfa_w_parse_to_zem_file_private(file, &folder, name, mode);
+  }
   pfaText text;
   text[View(name).copy(text, kPfaRoom)] = 0;
   if (!pfa_substitute_name(text)) {

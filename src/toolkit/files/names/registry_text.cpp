@@ -50,6 +50,7 @@ int32_t pfaPutPlace(const pfa* from, pfa* to) {
 int32_t pfa_set_location_low(pfa* file, const char16_t* text, int32_t location,
                              bool cleansVersion) {
   if (!pfa_is_valid(file) || !text) return PFA_E_INVALID_INPUT;
+  const int32_t before = file->location;
   pfaScratch place;
   int32_t status = PFA_E_NO_ERROR;
   if (!*text && location == PFA_NO_LOCATION) {
@@ -59,7 +60,7 @@ int32_t pfa_set_location_low(pfa* file, const char16_t* text, int32_t location,
     status = pfa_claim_location(&place, text, nullptr, location, PFA_NO_LOCATION);
   }
   if (status == 0) status = pfaPutPlace(&place, file);
-  if (status == 0 && cleansVersion) pfa_clean_up_version(file);
+  if (status == 0 && cleansVersion && file->location != before) pfa_clean_up_version(file);
   return status;
 }
 

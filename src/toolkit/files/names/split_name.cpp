@@ -87,6 +87,17 @@ int32_t putLocation(const pfaSplitName& split, pfa* file) {
   return putPart(file, pathPart, u"");  // the drive's current folder, as in C:bolt.prt
 }
 
+// Removes everything behind the folder from the name in a file record. Returns a pfaStatus.
+int32_t clearTail(pfa* file) {
+  int32_t status = PFA_E_NO_ERROR;
+  for (int32_t part = PFA_PART_NAME; part < PFA_PARTS && status == 0; part++) {
+    status = pfa_put_part(file, part, u"");
+  }
+  file->version = 0;
+  file->objectType = OBJ_TYPE_UNKNOWN;
+  return status;
+}
+
 }  // namespace
 
 // ---- Parts of a location
@@ -132,7 +143,8 @@ int32_t pfa_to_split_name(pfa* file, pfaSplitName* split) {
 
 int32_t pfa_from_split_name(const pfaSplitName& split, pfa* file) {
   if (!pfa_is_valid(file)) return PFA_E_NOT_VALID;
-  int32_t status = putLocation(split, file);
+  int32_t status = clearTail(file);
+  if (status == 0) status = putLocation(split, file);
   if (status == 0 && !split.name[0] && !split.ext[0]) return pfa_put_obj_type(file, OBJ_TYPE_DIR);
   if (status == 0) status = pfa_put_name(file, split.name);
   if (status == 0) status = pfa_put_ext(file, split.ext);
@@ -189,5 +201,7 @@ int32_t pfa_put_from_strings(pfa* file, const char* loc1, const char* loc2, cons
   for (int32_t i = 0; i < PFA_PART_ITER && status == 0; i++) {
     status = pfa_put_part(file, i, texts[i].c_str());
   }
+  const bool isDir = last.empty() && type == u"DIR";  // as pfa_split_to_strings writes a folder
+  file->objectType = isDir ? OBJ_TYPE_DIR : OBJ_TYPE_UNKNOWN;
   return status;
 }

@@ -95,4 +95,26 @@ TEST(SplitNames, APathMayHoldTheWholeName) {
   EXPECT_EQ(partOf(file, PFA_PART_NAME), "bolt");
 }
 
+TEST(SplitNames, ReplaceTheWholeNameOfARecord) {
+  for (const char* const name : {"C:\\work\\parts\\", "C:\\", "C:\\work\\bolt.prt", "C:\\notes"}) {
+    for (const char* const before : {"C:\\old\\nut.asm.7", "C:\\old\\nut.prt|B.2", "C:\\old\\"}) {
+      SCOPED_TRACE(std::string(name) + " over " + before);
+      const pfaOwner file(pfa_alloc_parsed_raw(name)), used(pfa_alloc_parsed_raw(before));
+      pfaSplitName split;
+      ASSERT_EQ(pfa_to_split_name(file.get(), &split), 0);
+      ASSERT_EQ(pfa_from_split_name(split, used.get()), 0);
+      EXPECT_EQ(fullName(used.get()), fullName(file.get()));
+      EXPECT_EQ(pfa_is_dir(used.get()), pfa_is_dir(file.get()));
+
+      const pfaOwner reused(pfa_alloc_parsed_raw("C:\\old\\folder\\"));
+      pfaNameTexts texts;
+      ASSERT_EQ(pfa_split_to_strings(file.get(), &texts), 0);
+      ASSERT_EQ(pfa_put_from_strings(reused.get(), texts.loc1, texts.loc2, texts.path, texts.name,
+                                     texts.ext),
+                0);
+      EXPECT_EQ(fullName(reused.get()), fullName(file.get()));
+    }
+  }
+}
+
 }  // namespace

@@ -258,6 +258,9 @@ TEST(Names, LieInFolders) {
     EXPECT_EQ(name_in_dir_w(c.file, c.dir, c.below, full), c.status);
     EXPECT_EQ(plat::ToUtf8(full), c.full);
   }
+  pfaText folder = u"C:\\a\\";
+  EXPECT_EQ(name_in_dir_w(nullptr, folder, u"b", folder), 0);
+  EXPECT_EQ(plat::ToUtf8(folder), "C:\\a\\b\\");
 }
 
 }  // namespace

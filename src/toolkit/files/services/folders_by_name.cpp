@@ -53,16 +53,17 @@ bool dir_is_writable_w(const char16_t* dir) {
 
 int32_t name_in_dir_w(const char16_t* file, const char16_t* dir, const char16_t* below,
                       pfaText& full) {
-  full[0] = 0;
   pfaOwner place(pfa_alloc_dir_wide(dir));
+  const std::u16string name = file ? file : u"";
+  std::u16string path = below ? below : u"";
+  full[0] = 0;  // only here, since `full` may be one of the arguments
   if (!place) return BTK_NAME_MISSING;
-  if (below && *below) {
-    std::u16string path = below;
+  if (!path.empty()) {
     std::ranges::replace(path, u'%', u'/');
     const char16_t* const relative = path.c_str() + path.starts_with(u'/');
     if (pfa_descend(place.get(), relative, place.get()) != 0) return BTK_NAME_NOT_PARSED;
   }
-  if (file && *file) place.reset(pfa_alloc_parsed_base_w(place.get(), file));
+  if (!name.empty()) place.reset(pfa_alloc_parsed_base_w(place.get(), name.c_str()));
   return pfa_get_full_wname(place.get(), full) == 0 ? BTK_NAME_OK : BTK_NAME_NOT_PARSED;
 }
 

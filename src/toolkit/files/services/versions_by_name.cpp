@@ -256,7 +256,10 @@ pfa* pfa_fopen_versioned_name(const char16_t* name, const char* mode) {
   } else if (!findToRead(name, &path)) {
     return nullptr;
   }
-  return path.empty() ? nullptr : pfa_fopen_name(path.c_str(), mode, PFA_AS_NAMED);
+  pfaOwner file = path.empty() ? nullptr : pfaAsWritten(plat::ToUtf16(path).c_str());
+  if (!file) return nullptr;
+  if (file->version == 0) file->flags |= PFA_LISTED;
+  return pfa_fopen_a(file.get(), PFA_AS_NAMED, mode) == 0 ? file.release() : nullptr;
 }
 
 int32_t zem_versioned_open(const char16_t* name, int32_t flags, int32_t permission) {

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "platform/plat/env.h"
 #include "platform/plat/file.h"
 #include "toolkit/files/folders/test_records.h"
 #include "toolkit/files/names/path_text.h"
@@ -195,6 +196,10 @@ TEST(VersionsByName, NamesAreOpenedAsTheyStand) {
   EXPECT_EQ(zem_versioned_open(nameIn(folder, "none").c_str(), 0, 0), -1);
   EXPECT_TRUE(folder.has("Sub/part.prt.2"));
   EXPECT_TRUE(folder.has("Sub/part.prt.3"));
+
+  plat::PutEnv("versioned=part");
+  const pfaOwner dollar(pfa_fopen_versioned_name(nameIn(folder, "Sub\\$versioned").c_str(), "wb"));
+  EXPECT_TRUE(folder.has("Sub/$versioned"));
 }
 
 TEST(VersionsByName, WhatWasSavedIsReadUnderTheSameName) {

@@ -7,7 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/text.h"
 #include "toolkit/containers/attached_data.h"
+#include "toolkit/files/folders/local_disk.h"
 #include "toolkit/files/host.h"
 #include "toolkit/files/names.h"
 #include "toolkit/files/operations.h"
@@ -16,6 +18,7 @@
 #include "toolkit/files/streams/replacement.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
+#include "toolkit/runtime/table.h"
 
 namespace {
 
@@ -26,7 +29,8 @@ pfacChoice* choose = nullptr;  // null: encryption is off
 uint8_t key[kKeyRoom];
 int32_t keyLength = 0;
 
-// A list of the full names of all encrypted files.
+// A list of the full names of all encrypted files. A file has only one name there (listedName),
+// however it was opened.
 class FileList {
  public:
   bool has(const std::string& name) const {
@@ -53,6 +57,10 @@ class FileList {
       return isMoved || isIn(name, to);
     });
     names_.insert(moved.begin(), moved.end());
+  }
+  void removeAll(const std::string& place) {  // a file, or a folder with all files in it
+    const std::lock_guard lock(mutex_);
+    std::erase_if(names_, [&](const std::string& name) { return isIn(name, place); });
   }
   template <class Visit>
   void visit(Visit visit) const {
@@ -82,6 +90,36 @@ std::string nameOf(pfa* file) {
   return isNamed ? name : "";
 }
 
+// Returns the name under which the file `path` on the local disk is listed. It has no links in it.
+// With `isMoved`, the path means a link itself, not the file that it leads to.
+std::string listedName(const std::string& path, bool isMoved = false) {
+  const plat::Disk& disk = btk_disk();
+  std::string real = isMoved ? "" : disk.realPath(path.c_str());
+  if (real.empty()) {
+    const size_t end = path.rfind('/') + 1;
+    const std::string folder = end > 0 ? path.substr(0, end) : "./";
+    real = disk.realPath(folder.c_str());
+    if (real.empty()) real = folder;
+    if (!real.ends_with('/')) real += '/';
+    real += path.substr(end);
+  }
+  std::replace(real.begin(), real.end(), '/', '\\');
+  return "C:" + real;
+}
+
+std::string listedNameOf(pfa* file) {
+  return file->location == PFA_STD_FILESYSTEM ? listedName(pfafs_path(file)) : nameOf(file);
+}
+
+// Returns the name under which a file is listed if its name is spelt exactly so. This also works
+// after the file was moved away: another file whose name differs in case isn't taken for it.
+std::string earlierNameOf(pfa* file) {
+  pfaScratch exact;
+  if (pfa_copy_record(file, &exact) != 0) return "";
+  exact.flags |= PFA_LISTED;
+  return file->location == PFA_STD_FILESYSTEM ? listedName(pfafs_path(&exact), true) : nameOf(file);
+}
+
 // ---- The real file and its plain contents
 
 int32_t targetType() {
@@ -96,6 +134,24 @@ int32_t targetType() {
     return number;
   }();
   return type;
+}
+
+// Returns a record of the file that is read or written when `file` is opened. Its name has no links
+// in it, and remains valid when the current folder changes. An existing file may differ in letter
+// case, unless it is emptied (`isAnew`). Returns null on failure.
+pfaOwner containerOf(pfa* file, bool isAnew) {
+  pfaOwner container(pfa_duplicate(file));
+  if (!container) return nullptr;
+  bool isNew = isAnew;
+  if (!isAnew && !pfa_access(container.get(), 0)) {
+    isNew = pfa_use_unversioned(container.get()) != 0;
+  }
+  if (file->location != PFA_STD_FILESYSTEM) return container;
+  const auto pathOf = isNew ? pfafs_new_path : pfafs_path;
+  const std::string name = listedName(pathOf(container.get()));
+  container.reset(pfa_alloc_os_path(plat::ToUtf16(name).c_str()));
+  if (container) container->flags |= PFA_LISTED;
+  return container;
 }
 
 // Decrypts the file `container` into the temporary file `scratch`. Fails for a file that isn't
@@ -122,7 +178,8 @@ int32_t opening(int32_t, void*, pfa* file, const char* mode, pfa** substitute) {
 }
 
 int32_t moved(int32_t, void*, pfa* from, pfa* to) {
-  pfac_renamed(from, to);
+  // A file that was encrypted on the way is listed already.
+  if (!pfac_enciphers_copy(from, to)) pfac_renamed(from, to);
   return 0;
 }
 
@@ -132,10 +189,11 @@ int32_t moved(int32_t, void*, pfa* from, pfa* to) {
 int32_t copied(int32_t, void*, pfa* from, pfa* to) {
   const bool isByDisk = from->location == PFA_STD_FILESYSTEM && to->location == PFA_STD_FILESYSTEM;
   const bool isSame = isByDisk || pfa_has_flag(from, PFA_RAW) == pfa_has_flag(to, PFA_RAW);
-  if (files().has(nameOf(from))) {
-    files().add(nameOf(to));
+  if (pfac_enciphers_copy(from, to)) return 0;  // the copy is listed already
+  if (files().has(listedNameOf(from))) {
+    files().add(listedNameOf(to));
   } else if (isSame) {
-    files().remove(nameOf(to));
+    files().remove(listedNameOf(to));
   }
   return 0;
 }
@@ -149,18 +207,21 @@ int32_t pfac_open(pfa* file, const char* mode, pfa** substitute) {
   const bool isAnew = has('w');
   const bool writes = isAnew || has('a') || has('+');
 
-  pfaOwner container(pfa_duplicate(file));
+  pfaOwner container = containerOf(file, isAnew);
   if (!container) return PFA_E_CANT_OPEN;
-  if (!isAnew && !pfa_access(container.get(), 0)) pfa_use_unversioned(container.get());
   const bool isThere = pfa_access(container.get(), 0);
-  const std::string name = nameOf(container.get());
-  if (!files().has(name)) {
+  if (!files().has(listedNameOf(container.get()))) {
     // `isNew` says that the file is created or loses its old contents. Only then may it become an
     // encrypted file; a plain file to which data are added stays plain.
     const bool isNew = isAnew || (has('a') && !isThere);
-    if (!isNew || choose(file, name.c_str()) == 0) return PFA_E_NO_ERROR;
+    if (!isNew || choose(file, nameOf(file).c_str()) == 0) return PFA_E_NO_ERROR;
   } else if (!isThere && !isAnew && !has('a')) {
     return PFA_E_NO_ERROR;  // opening the file will fail
+  }
+  // Closing writes a new file beside the old one. If that can't work, no changes may be taken.
+  pfaScratch folder;
+  if (writes && (pfa_get_parent(container.get(), &folder) != 0 || !pfa_access(&folder, 2))) {
+    return PFA_E_NO_ACCESS;
   }
 
   pfaOwner scratch(pfafs_alloc_scratch_pfa());
@@ -171,20 +232,34 @@ int32_t pfac_open(pfa* file, const char* mode, pfa** substitute) {
     if (const int32_t status = decipher(container.get(), scratch.get())) return status;
     if (!has('a')) static_cast<void>(pfa_rewind(scratch.get()));
   }
+  const char* const way = has('a') ? "a+" : writes ? nullptr : "r";
+  if (way && !pfafs_set_scratch_mode(scratch.get(), way)) return PFA_E_CANT_OPEN;
   if (writes) *pfa_attached_slot(scratch.get(), targetType(), true) = container.release();
   *substitute = scratch.release();
   return PFA_E_NO_ERROR;
 }
 
+bool pfac_enciphers_copy(pfa* from, pfa* to) {
+  return pfac_is_on() && !pfa_has_flag(from, PFA_RAW) && !pfa_has_flag(to, PFA_RAW) &&
+         !files().has(earlierNameOf(from)) && choose(to, nameOf(to).c_str()) != 0;
+}
+
+static std::string withoutEnd(std::string name) {
+  if (name.ends_with('\\')) name.pop_back();
+  return name;
+}
+
 void pfac_renamed(pfa* from, pfa* to) {
   if (!pfac_is_on()) return;
-  const auto withoutEnd = [](std::string name) {
-    if (name.ends_with('\\')) name.pop_back();
-    return name;
-  };
-  const std::string before = withoutEnd(nameOf(from));
-  const std::string now = withoutEnd(nameOf(to));
+  const bool isOnDisk = to->location == PFA_STD_FILESYSTEM;
+  const std::string before = withoutEnd(earlierNameOf(from));
+  const std::string now = withoutEnd(isOnDisk ? listedName(pfafs_path(to), true) : nameOf(to));
   if (!before.empty() && !now.empty()) files().move(before, now);
+}
+
+void pfac_removed(pfa* from) {
+  const std::string name = pfac_is_on() ? withoutEnd(earlierNameOf(from)) : "";
+  if (!name.empty()) files().removeAll(name);
 }
 
 bool pfac_is_on() { return choose; }
@@ -200,7 +275,7 @@ int32_t pfac_store(pfa* substitute) {
   if (status == 0) status = pfa_rewind(substitute);
   if (status == 0) status = pfa_and_copy(substitute, fresh.file(), key, keyLength, false);
   if (status == 0) status = fresh.finish();
-  if (status == 0) files().add(nameOf(container));
+  if (status == 0) files().add(listedNameOf(container));
   return status;
 }
 
@@ -228,7 +303,10 @@ void pfac_init(pfacChoice* choice, const uint8_t* bytes, int32_t length) {
 
 void pfac_filelist_set(char** names) {
   for (char* name : xar_elements(names)) {
-    if (!files().add(name)) dbg_err_info(__func__, "duplicate name? %s", name);
+    const std::string path = btk_disk().existingPath(name);  // "" if it isn't on the local disk
+    if (!files().add(path.empty() ? name : listedName(path))) {
+      dbg_err_info(__func__, "duplicate name? %s", name);
+    }
     freemem(name);
   }
   xar_free(&names);

@@ -55,6 +55,7 @@ int32_t encodingOfNewFiles() {
 int32_t settle(pfa_stream* stream, int32_t encoding) {
   static const bool alwaysConverts = plat::FindEnv("PFA_ALWAYS_TRANSCODE");
   constexpr int32_t kSubstitute = 0x1A;
+  stream->transcoder = nullptr;
   if (encoding != ENC_T_RAW && (alwaysConverts || !pfa_same_encoding(encoding, ENC_T_INTERNAL))) {
     const int32_t substitute = stream->substitution ? stream->substitution : kSubstitute;
     auto transcoder = std::make_unique<pfaTranscoder>(encoding, substitute);
@@ -121,6 +122,7 @@ int32_t settleByContent(pfa* file) {
   if (const int32_t status = readBlock(file, canReturn ? PfaReadFile : PfaFgets, &text)) {
     return status;
   }
+  if (text.empty() && stream->isSettled) return PFA_E_NO_ERROR;  // the file is still empty
   if (text.starts_with(kContainer)) {
     if (canReturn) moveTo(start);
     return PFA_E_QUIT;
@@ -178,7 +180,8 @@ bool pfa_encoding_has_bom(const pfa_stream* stream) {
 // ---- Determining the encoding
 
 int32_t pfaSettleForReading(pfa* file) {
-  if (file->stream->isSettled) return PFA_E_NO_ERROR;
+  // A file that was empty may have text by now, whose first bytes tell the encoding.
+  if (file->stream->isSettled && !file->stream->isMarkDue) return PFA_E_NO_ERROR;
   return isRaw(file) ? settle(file->stream, ENC_T_RAW) : settleByContent(file);
 }
 

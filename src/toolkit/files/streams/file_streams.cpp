@@ -364,6 +364,17 @@ pfa* pfafs_alloc_scratch_pfa() {
   return file;
 }
 
+bool pfafs_set_scratch_mode(pfa* file, const char* mode) {
+  FILE* const stream = openFileOf(file->stream);
+  const int descriptor = fflush(stream) == 0 ? fcntl(fileno(stream), F_DUPFD_CLOEXEC, 0) : -1;
+  FILE* const again = descriptor < 0 ? nullptr : btk_fdopen(descriptor, mode);
+  if (!again && descriptor >= 0) btk_close(descriptor);
+  if (!again) return false;
+  btk_fclose(stream);
+  file->stream->handle = again;
+  return true;
+}
+
 void pfafs_register_streams() {
   constexpr int32_t kType = PFA_STD_FILESYSTEM;
   pfaRegister<PfaFopen, openStream>(kType);

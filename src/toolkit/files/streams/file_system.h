@@ -24,3 +24,7 @@ int pfafs_appending_descriptor(const pfa* file);
 // Creates a temporary file that has no name, and opens it for reading and writing. It vanishes when
 // it is closed. Returns null on failure.
 pfa* pfafs_alloc_scratch_pfa();
+
+// Opens the temporary file once more, with the mode `mode` of fopen and at the same position: with
+// "r" it can't be written, and with "a+" all text goes to its end. Returns false on failure.
+bool pfafs_set_scratch_mode(pfa* file, const char* mode);

@@ -92,7 +92,9 @@ int32_t openSubstitute(pfa* file, pfa* substitute, int32_t choice, const std::u1
     dbg_err_crash("pfa_fopen", "invalid alt pfa");
     status = PFA_E_NOT_VALID;
   } else if (status == 0 && !pfa_is_open(substitute)) {
-    status = pfa_fopen(substitute, choice, mode.c_str());
+    // New text gets the encoding of the old one, which has to be read for that.
+    const bool reads = mode.find(u'a') != mode.npos && mode.find_first_of(u"+b") == mode.npos;
+    status = pfa_fopen(substitute, choice, (reads ? mode + u"+" : mode).c_str());
   }
   if (status != 0) {
     dbg_err_info("pfa_fopen", "bad alt result = %d", status);
@@ -195,7 +197,10 @@ int32_t pfa_fopen(pfa* file, int32_t choice, const char16_t* mode) {
   return openVersion(file, choice, has(u'a'), [&](bool isNew) -> int32_t {
     pfa* substitute = nullptr;
     const int32_t refused = pfaAskListeners(PFA_OPENS_FILE, file, narrowMode.c_str(), &substitute);
-    if (refused != 0) return refused;
+    if (refused != 0) {
+      if (pfa_is_valid(substitute)) pfa_dispose(&substitute);  // an earlier listener named it
+      return refused;
+    }
     if (substitute) return openSubstitute(file, substitute, choice, letters, isNew);
     const std::u16string way = isNew ? letters + u"x" : letters;
     const int32_t status = openStream(file, has(u'b'), kept, [&](char16_t* name) {

@@ -56,8 +56,13 @@ pfaOwner behindLinks(pfa* file) {
 
 // Writes the text of an open file anew in another encoding, and closes the file. Characters that
 // the encoding doesn't have are written as escape sequences, which reading turns back into
-// characters. Returns a pfaStatus.
+// characters. Returns a pfaStatus, which is PFA_E_NOT_ALLOWED for an encrypted file, since
+// rewriting would make a plain one of it.
 int32_t rewrite(pfa* file, int32_t encoding) {
+  if (pfa_has_flag(file, PFA_SUBSTITUTE)) {
+    static_cast<void>(pfa_close(file));
+    return PFA_E_NOT_ALLOWED;
+  }
   const pfaOwner target = behindLinks(file);
   pfaReplacement fresh(target ? target.get() : file);
   int32_t status = fresh.open(u"w");
@@ -76,9 +81,7 @@ int32_t rewrite(pfa* file, int32_t encoding) {
 int32_t pfa_convert_file_encoding(pfa* file, int32_t encoding, int32_t choice) {
   if (encoding == ENC_T_UNKNOWN || encoding == ENC_T_RAW) return PFA_E_INVALID_INPUT;
   if (pfa_fopen_a(file, choice, "r") != 0) return PFA_E_NOT_VALID;
-  int32_t status = pfaSettleForReading(file);
-  // An encrypted file is refused, since rewriting would make a plain one of it.
-  if (status == 0 && pfa_has_flag(file, PFA_SUBSTITUTE)) status = PFA_E_NOT_ALLOWED;
+  const int32_t status = pfaSettleForReading(file);
   if (status == 0 && !pfa_same_encoding(pfa_get_encode(file), encoding)) {
     return rewrite(file, encoding);
   }

@@ -205,11 +205,16 @@ TEST_F(Replaced, DISABLED_container) {
   ASSERT_EQ(pfa_move_dir(dir.get(), place.get()), 0);
   EXPECT_EQ(textOf("place/renamed.txt"), text);
 
-  // A plain file that replaces an encrypted one remains plain.
+  // A plain file that is copied or moved to the name of an encrypted one is encrypted, too.
   write("secret.new", "w", text);
   const pfaOwner plain = named("other.txt"), over = named("secret.new");
   ASSERT_EQ(pfa_copy_file(false, plain.get(), PFA_AS_NAMED, over.get(), PFA_AS_NAMED), 0);
   EXPECT_EQ(textOf("secret.new"), text);
+  EXPECT_TRUE(isEnciphered(folder.read("secret.new")));
+  ASSERT_EQ(pfa_move_file(plain.get(), over.get()), 0);
+  EXPECT_EQ(textOf("secret.new"), text);
+  EXPECT_TRUE(isEnciphered(folder.read("secret.new")));
+  EXPECT_FALSE(folder.has("other.txt"));
 
   // Opening with flags works for encrypted files, too.
   const pfaOwner byFlags = named("secret.txt");
@@ -231,11 +236,77 @@ TEST_F(Replaced, DISABLED_container) {
   EXPECT_TRUE(pfac_has_magic(magic));
   const char** all = nullptr;
   pfac_filelist_get(&all);
-  EXPECT_EQ(xar_count(&all), 6);
+  EXPECT_EQ(xar_count(&all), 7);
   xar_free(&all);
 }
 TEST_F(Replaced, FilesLieEncipheredAndAreReadPlain) {
   const ChildResult child = runChild("Replaced.DISABLED_container");
+  EXPECT_EQ(child.output, "");
+  EXPECT_EQ(child.status, 0);
+}
+
+TEST_F(Replaced, DISABLED_containerLikeOtherFiles) {
+  pfac_init(chooseSecrets, kKey, 16);
+  const auto write = [](pfaOwner file, const char* mode, const char* text) {
+    EXPECT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, mode), 0);
+    EXPECT_EQ(pfa_fputs(file.get(), text), 0);
+    EXPECT_EQ(pfa_close(file.get()), 0);
+  };
+  std::filesystem::create_directory(folder.path + "sub");
+  std::filesystem::create_directory_symlink("sub", folder.path + "link");
+  write(named("sub/secret.txt"), "wb", "one");
+  EXPECT_EQ(textOf("link/secret.txt"), "one");
+  write(named("link/Secret.txt"), "ab", " two");
+  EXPECT_EQ(textOf("sub/secret.txt"), "one two");
+  EXPECT_FALSE(folder.has("sub/Secret.txt"));
+
+  const pfaOwner file = named("sub/secret.txt");
+  ASSERT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "a+b"), 0);
+  EXPECT_EQ(pfa_rewind(file.get()), 0);
+  EXPECT_EQ(pfa_fgetc(file.get()), 'o');
+  EXPECT_EQ(pfa_fputs(file.get(), " three"), 0);
+  EXPECT_EQ(pfa_close(file.get()), 0);
+  EXPECT_EQ(textOf("sub/secret.txt"), "one two three");
+
+  ASSERT_EQ(pfa_fopen_a(file.get(), PFA_AS_NAMED, "rb"), 0);
+  const int32_t written = pfa_fputs(file.get(), "lost"), closed = pfa_close(file.get());
+  EXPECT_TRUE(written != 0 || closed != 0) << "it is open for reading only";
+  const std::u16string name = plat::ToUtf16(folder.path + "sub/secret.txt");
+  EXPECT_EQ(pfa_reencode_text_file(name.c_str(), 0, true), PFA_E_NOT_ALLOWED);
+  EXPECT_TRUE(isEnciphered(folder.read("sub/secret.txt")));
+
+  // A folder with plain files is encrypted where the program demands that.
+  const std::string text = "plain text of more than one block";
+  folder.write("plain/sub/text", text);
+  const pfaOwner dir(pfa_alloc_dir(("C:" + folder.path + "plain").c_str()));
+  const pfaOwner place(pfa_alloc_dir(("C:" + folder.path + "secrets").c_str()));
+  ASSERT_EQ(pfa_move_dir(dir.get(), place.get()), 0);
+  EXPECT_TRUE(isEnciphered(folder.read("secrets/sub/text")));
+  EXPECT_EQ(textOf("secrets/sub/text"), text);
+  EXPECT_FALSE(folder.has("plain"));
+
+  std::filesystem::current_path(folder.path);
+  const pfaOwner relative(pfa_fopen_name("secret", "wb", PFA_AS_NAMED));
+  EXPECT_EQ(pfa_fputs(relative.get(), "here"), 0);
+  std::filesystem::current_path(folder.path + "sub");
+  EXPECT_EQ(pfa_close(relative.get()), 0);
+  EXPECT_EQ(textOf("secret"), "here");
+
+  // Closing the file couldn't replace the old one, so it isn't opened.
+  ASSERT_EQ(chmod(folder.path.c_str(), 0755), 0);
+  ASSERT_EQ(chmod((folder.path + "sub/secret.txt").c_str(), 0666), 0);
+  ASSERT_EQ(chmod((folder.path + "sub").c_str(), 0555), 0);
+  {
+    const OrdinaryUser user;
+    if (user.hasTemporaryFolder()) {
+      EXPECT_NE(pfa_fopen_a(file.get(), PFA_AS_NAMED, "wb"), 0);
+      EXPECT_EQ(textOf("sub/secret.txt"), "one two three");
+    }
+  }
+  ASSERT_EQ(chmod((folder.path + "sub").c_str(), 0755), 0);
+}
+TEST_F(Replaced, EncipheredFilesAreUsedLikeOthers) {
+  const ChildResult child = runChild("Replaced.DISABLED_containerLikeOtherFiles");
   EXPECT_EQ(child.output, "");
   EXPECT_EQ(child.status, 0);
 }

@@ -11,8 +11,10 @@
 
 #include "platform/plat/test_folder.h"
 #include "platform/win/crt.h"
+#include "toolkit/files/host.h"
 #include "toolkit/files/listing.h"
 #include "toolkit/files/names.h"
+#include "toolkit/files/names/parse.h"
 #include "toolkit/files/operations.h"
 #include "toolkit/files/test_location.h"
 #include "toolkit/files/test_reports.h"
@@ -109,6 +111,15 @@ TEST_F(Stream, GoesOnInTheEncodingOfTheFile) {
   EXPECT_EQ(pfa_fputs(open("new", "a").get(), "ß"), 0);
   EXPECT_EQ(folder.read("new"), kMark + "ß");
 
+  folder.write("log", "");
+  const pfaOwner log = open("log", "r");
+  EXPECT_EQ(lineOf(log.get()), "none");
+  folder.write("log",
+               "\xFF\xFE"
+               "a\0\n\0"s);
+  EXPECT_EQ(pfa_rewind(log.get()), 0);
+  EXPECT_EQ(lineOf(log.get()), "a\n");
+
   folder.write("text",
                "\xFF\xFE"
                "a\0b\0c\0"s);
@@ -142,6 +153,35 @@ TEST_F(Stream, TextBeginsWithItsMarkHoweverItIsOpened) {
   EXPECT_EQ(pfa_fputs(file.get(), "A"), 0);
   EXPECT_EQ(pfa_close(file.get()), 0);
   EXPECT_EQ(restOf(open("text", "r").get()), "Ab");
+}
+
+// A listener may name another file to open in place of the one that is meant.
+TEST_F(Stream, GoesOnInTheFileThatAListenerNames) {
+  static std::string other;
+  other = folder.write("other", "\xFF\xFE\x61\0"s);
+  using Listener = int32_t(int32_t, void*, pfa*, const char*, pfa**);
+  const auto listen = [](Listener* listener) {
+    zem_notification_add(pfa_notification_key(), PFA_OPENS_FILE,
+                         reinterpret_cast<btkFunction*>(listener), nullptr, nullptr);
+  };
+  const auto forget = [](Listener* listener) {
+    zem_notification_remove_func(pfa_notification_key(), PFA_OPENS_FILE,
+                                 reinterpret_cast<btkFunction*>(listener));
+  };
+  Listener* const offer = [](int32_t, void*, pfa* file, const char*, pfa** instead) {
+    if (pfaPartView(file, PFA_PART_NAME) == u"wanted") *instead = pfa_alloc_parsed(other.c_str());
+    return int32_t{PFA_E_NO_ERROR};
+  };
+  Listener* const refuse = [](int32_t, void*, pfa*, const char*, pfa**) {
+    return int32_t{PFA_E_NO_ACCESS};
+  };
+  listen(offer);
+  EXPECT_EQ(pfa_fputs(open("wanted", "a").get(), "b"), 0);
+  EXPECT_EQ(folder.read("other"), "\xFF\xFE\x61\0\x62\0"s);
+  listen(refuse);  // the file that was offered before is freed
+  EXPECT_FALSE(open("wanted", "a"));
+  forget(refuse);
+  forget(offer);
 }
 
 // An encrypted file can't be read as text, since its plain text has no known encoding.

@@ -190,6 +190,9 @@ struct pfa_line_scanner {
     text.append(line, 0, got);
   }
 
+  // Drops the white space before the next value, which makes room for more text.
+  void dropBlanks() { text.erase(0, text.find_first_not_of(" \t\n\v\f\r")); }
+
   int scan(const char* format, va_list arguments) {
     char* const start = text.data();
     btkSinkContext source = {nullptr, start, start, start + text.size()};
@@ -226,7 +229,9 @@ int32_t pfa_line_scanner_scanf(pfa* file, pfa_line_scanner* scanner, const char*
     va_end(arguments);
     // `stored` is -1 if the text ended before the first value. Then another line is needed, unless
     // the file has ended or the scanner is full.
-    if (stored >= 0 || scanner->isAtEnd || left() == scanner->capacity) break;
+    if (stored >= 0 || scanner->isAtEnd) break;
+    if (left() == scanner->capacity) scanner->dropBlanks();
+    if (left() == scanner->capacity) break;
     scanner->addLine(file);
   }
   return std::max(stored, 0) - 1;

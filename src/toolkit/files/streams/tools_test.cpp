@@ -71,7 +71,7 @@ TEST_F(Tools, ReadsWholeItemsAndValues) {
 }
 
 TEST_F(Tools, ScansAcrossLines) {
-  const pfaOwner file = source("1 2\n\n   \n3 4 5");
+  const pfaOwner file = source("1 2\n\n   \n" + std::string(50, '\n') + "3 4 5");
   pfa_line_scanner* scanner = nullptr;
   EXPECT_EQ(pfa_line_scanner_create(&scanner, 10, 10), PFA_E_INVALID_INPUT);
   ASSERT_EQ(pfa_line_scanner_create(&scanner, 10, 3), 0);
