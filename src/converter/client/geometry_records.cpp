@@ -86,16 +86,21 @@ bool hasBlock(int type) {
   return valueCount(type) < 0 && curveCount(type) < 0 && type != ZEM_SURFACE_NURBS;
 }
 
-void setFrame(int type, const ZemSurfaceFrame& frame, ZemSurfacedata* surface) {
-  *surface = {};
-  surface->type = type;
-  const std::pair<const double*, double*> vectors[] = {{frame.e1, surface->frame.e1},
-                                                       {frame.e2, surface->frame.e2},
-                                                       {frame.e3, surface->frame.e3},
-                                                       {frame.origin, surface->frame.origin}};
+// Sets `surface` to a new surface of this type. `fill` sets its data except for the frame. Both may
+// come from the earlier record in `surface`.
+template <class Fill>
+void makeSurface(int type, const ZemSurfaceFrame& frame, ZemSurfacedata* surface, Fill fill) {
+  ZemSurfacedata made = {};
+  made.type = type;
+  const std::pair<const double*, double*> vectors[] = {{frame.e1, made.frame.e1},
+                                                       {frame.e2, made.frame.e2},
+                                                       {frame.e3, made.frame.e3},
+                                                       {frame.origin, made.frame.origin}};
   for (const auto& [from, to] : vectors) {
     if (from) std::copy_n(from, 3, to);
   }
+  fill(&made);
+  *surface = made;
 }
 
 void getFrame(const ZemSurfacedata* surface, ZemSurfaceFrame* frame) {
@@ -207,8 +212,8 @@ int ZemSurfacedataInit(int type, const ZemSurfaceFrame& frame, const double* val
   const int count = valueCount(type);
   if (count < 0) return ZEM_TK_BAD_INPUTS;
   if (!surface || (!values && count > 0)) return ZEM_TK_BAD_INPUTS;
-  setFrame(type, frame, surface);
-  std::copy_n(values, count, surface->frame.values);
+  makeSurface(type, frame, surface,
+              [=](ZemSurfacedata* made) { std::copy_n(values, count, made->frame.values); });
   return ZEM_TK_NO_ERROR;
 }
 
@@ -216,16 +221,17 @@ int ZemSurfacedataFromCurvesInit(int type, const ZemSurfaceFrame& frame, const Z
                                  const ZemCurvedata* curve2, ZemSurfacedata* surface) {
   const bool isRuled = type == ZEM_SURFACE_RULED;
   if (curveCount(type) < 0 || !surface || !curve1 || (isRuled && !curve2)) return ZEM_TK_BAD_INPUTS;
-  setFrame(type, frame, surface);
-  ZemCurvedata* curves = surface->frame.curves;
-  const int status1 = ZemCurvedataCopy(curve1, &curves[0]);
-  const int status2 = isRuled ? ZemCurvedataCopy(curve2, &curves[1]) : ZEM_TK_NO_ERROR;
   // Whether the curves can generate a surface. For a ruled surface, one of them may be a point, but
   // not both.
   const bool suits =
       generatesSurface(curve1, isRuled) &&
       (!isRuled || (generatesSurface(curve2, true) &&
                     (typeOf(curve1) != ZEM_CURVE_POINT || typeOf(curve2) != ZEM_CURVE_POINT)));
+  int status1 = ZEM_TK_NO_ERROR, status2 = ZEM_TK_NO_ERROR;
+  makeSurface(type, frame, surface, [&](ZemSurfacedata* made) {
+    status1 = ZemCurvedataCopy(curve1, &made->frame.curves[0]);
+    if (isRuled) status2 = ZemCurvedataCopy(curve2, &made->frame.curves[1]);
+  });
   if (!suits) return ZEM_TK_BAD_SRF_CRV;
   return status1 != ZEM_TK_NO_ERROR ? status1 : status2;
 }
@@ -245,8 +251,9 @@ int ZemSurfacedataGet(const ZemSurfacedata* surface, int type, ZemSurfaceFrame* 
 int ZemSurfacedataBlockInit(int type, const ZemSurfaceFrame& frame, const void* block,
                             ZemSurfacedata* surface) {
   if (!hasBlock(type) || !block || !surface) return ZEM_TK_BAD_INPUTS;
-  setFrame(type, frame, surface);
-  memcpy(surface->frame.curves, block, ZEM_SURFACE_BLOCK_SIZE);
+  makeSurface(type, frame, surface, [=](ZemSurfacedata* made) {
+    memcpy(made->frame.curves, block, ZEM_SURFACE_BLOCK_SIZE);
+  });
   return ZEM_TK_NO_ERROR;
 }
 

@@ -80,6 +80,11 @@ TEST(GeometryRecords, SurfacesTakeWhatTheirKindNeeds) {
   EXPECT_EQ(ZemSurfacedataGet(&surface, ZEM_SURFACE_CONE, nullptr, read, nullptr),
             ZEM_TK_INVALID_TYPE);
 
+  read[0] = 6;
+  EXPECT_EQ(ZemSurfacedataInit(ZEM_SURFACE_TORUS, frame, read, &surface), ZEM_TK_NO_ERROR);
+  EXPECT_EQ(surface.frame.origin[1], 5) << "the frame belongs to the record";
+  EXPECT_EQ(surface.frame.values[0], 6);
+
   const double block[7] = {1, 2, 3, 4, 5, 6, 7};
   double readBlock[7] = {};
   constexpr int kHostsOwn = 48;

@@ -24,6 +24,7 @@ xrchandle<ND_PDMTrail_L03> makePDMTrailL03(int application, int instance, const 
 
 bool findPDMTRevisionL03(const xrchandle<ND_PDMTrail_L03>& trail, int application, int instance,
                          const xstring& text, int& status, xstring& tail) {
+  const xstring wanted = text;  // `tail` may be the same text
   status = ND_REVISION_NO_TRAIL;
   tail = {};
   const auto records = xisobject(trail.get()) ? trail->getRecords() : nullptr;
@@ -36,7 +37,7 @@ bool findPDMTRevisionL03(const xrchandle<ND_PDMTrail_L03>& trail, int applicatio
     if (own->getAction() != kCheckedIn && own->getAction() != kCheckedOut) continue;
     xstring number;
     if (splitPDMTRevString(own->getRevString(), number, tail) <= 0) continue;
-    status = number == text ? ND_REVISION_SAME : ND_REVISION_OTHER;
+    status = number == wanted ? ND_REVISION_SAME : ND_REVISION_OTHER;
     break;
   }
   return true;

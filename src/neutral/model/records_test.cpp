@@ -33,6 +33,10 @@ TEST(PDMTrail, TellsTheNewestRevision) {
   EXPECT_EQ(tail, "A.1");
   EXPECT_TRUE(findPDMTRevisionL03(trail, 3, 1, "8", status, tail));
   EXPECT_EQ(status, ND_REVISION_OTHER);
+  xstring both = "7";
+  EXPECT_TRUE(findPDMTRevisionL03(trail, 3, 1, both, status, both));
+  EXPECT_EQ(status, ND_REVISION_SAME);
+  EXPECT_EQ(both, "A.1");
   EXPECT_TRUE(findPDMTRevisionL03(trail, 4, 1, "7", status, tail));
   EXPECT_EQ(status, ND_REVISION_UNKNOWN);
   EXPECT_FALSE(findPDMTRevisionL03(nullptr, 3, 1, "7", status, tail));

@@ -27,6 +27,20 @@ sexp_atom* copyAtom(btkZone* zone, const sexp_atom* atom) {
   return copy;
 }
 
+// Returns the string that was written as `text` between quotes (writeString in list_writer.cpp).
+std::string unescaped(std::string_view text) {
+  std::string result;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end = std::min(text.find_first_not_of('\\', at), text.size());
+    const bool isBeforeQuote = end == text.size() || text[end] == '"';
+    result.append(isBeforeQuote ? (end - at) / 2 : end - at, '\\');
+    const size_t next = std::min(text.find('\\', end), text.size());
+    result += text.substr(end, next - end);
+    at = next;
+  }
+  return result;
+}
+
 class Reader {
  public:
   Reader(btkZone* zone, std::string_view text)
@@ -53,22 +67,31 @@ class Reader {
         break;
       case '#':
         rest_.remove_prefix(1);
+        openNameless();
         wordType_ = SEXP_DIRECTIVE;
         directives_++;
         if (!rest_.empty()) readWord();
         break;
       case '(':
         rest_.remove_prefix(1);
+        openNameless();
         wordType_ = SEXP_LIST;
         break;
       case ')':
         rest_.remove_prefix(1);
-        wordType_ = SEXP_WORD;
+        openNameless();
         parent_ = parent_->parent;
         break;
       default:
         readWord();
     }
+  }
+
+  // Begins a list without a first word, as in "()" and "((a) b)", if the last bracket has no word
+  // behind it yet.
+  void openNameless() {
+    if (wordType_ == SEXP_LIST) parent_ = sexp_atom_add(parent_, line_, SEXP_LIST, "");
+    wordType_ = SEXP_WORD;
   }
 
   std::string_view take(size_t length) {
@@ -95,8 +118,9 @@ class Reader {
       if (rest_[length] == '"' && !isEscaped) break;
       isEscaped = rest_[length] == '\\' && !isEscaped;
     }
+    const bool isClosed = length < rest_.size();
     const std::string_view text = take(length);
-    sexp_unescape_quotes(sexp_atom_add(parent_, line_, SEXP_STRING, text));
+    sexp_atom_add(parent_, line_, SEXP_STRING, isClosed ? unescaped(text) : std::string(text));
     line_ += countLines(text);
     take(1);
   }

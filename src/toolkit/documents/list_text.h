@@ -5,10 +5,11 @@
 //   #directive word "string \"with quotes\""
 //   (list word (list))
 //
-// The first word of a list becomes the list's atom, and everything after it its children. The same
-// is true for directives, which end with their line. The root atom has no value. The memory of a
-// tree consists of separate blocks. If a zone is given (memory that is freed as a whole), the tree
-// belongs to it; the zone needs BTK_ZONE_LARGE_PAGES.
+// The first word of a list becomes the list's atom, and everything after it its children. A list
+// that is empty or begins with another list has an empty text. Directives are read like lists, and
+// end with their line. The root atom has no value. The memory of a tree consists of separate
+// blocks. If a zone is given (memory that is freed as a whole), the tree belongs to it; the zone
+// needs BTK_ZONE_LARGE_PAGES.
 #pragma once
 
 #include <cstdint>
@@ -70,7 +71,8 @@ sexp_atom* sexp_atom_copy_value(btkZone* zone, const sexp_atom* atom);
 // Frees a single node (atom) of the tree and sets the pointer to null. The node's children still
 // exist and belong to the caller.
 void sexp_atom_free(sexp_atom** atom);
-void sexp_unescape_quotes(sexp_atom* atom);  // removes a string's backslashes before quotes
+// Removes a string's backslashes before quotes. Strings that were read with sexp_parse have none.
+void sexp_unescape_quotes(sexp_atom* atom);
 
 sexp_atom* sexp_tree_copy(btkZone* zone, const sexp_atom* atom);
 void sexp_tree_free(sexp_atom** atom);  // `atom` must be a root

@@ -38,13 +38,27 @@ TEST(ListText, IsWrittenInOneWay) {
       {"directives keep their line", "#if a (b c)\nd", "#if a (b c)\nd"},
       {"a string before the first word", "(\"s\" a)", "\"s\"\n(a)\n"},
       {"a bracket too many", "a) b", "a"},
-      {"an empty list closes one more", "(a () b) c", "(a)\n b"},
+      {"an empty list", "(a () b) c", "(a\n    ()\n    b\n)\n c"},
+      {"a list that begins with one", "((a 1) (b 2)) (c)", "(\n    (a 1)\n    (b 2)\n)\n\n(c)\n"},
       {"a bracket too few", "(a (b", "(a\n    (b)\n)\n"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(rewritten(c.text), c.written);
     EXPECT_EQ(rewritten(c.written), c.written);
+  }
+}
+
+TEST(ListText, StringsComeBack) {
+  for (const char* text : {"C:\\work\\", "\\\\srv\\share\\\\", "\"", "\\\"", "a\\\\\"b\\\"", ""}) {
+    SCOPED_TRACE(text);
+    sexp_atom* list = sexp_atom_create(nullptr, 0);
+    sexp_atom_add(list, 0, SEXP_STRING, text);
+    sexp_atom* again = sexp_parse(nullptr, written(list));
+    ASSERT_EQ(again->childCount, 1);
+    EXPECT_STREQ(again->children[0]->text, text);
+    sexp_tree_free(&list);
+    sexp_tree_free(&again);
   }
 }
 

@@ -143,17 +143,17 @@ class Writer {
     }
   }
 
-  // Writes a string in quotes. Each quote in it gets a backslash in front. A single backslash
-  // before a quote, or at the end, is doubled.
+  // Writes a string in quotes. Each quote in it gets a backslash in front. Backslashes directly
+  // before a quote, or at the end, are doubled.
   void writeString(const char* text) {
     put("\"");
-    bool isAlone = false;
+    size_t slashes = 0;  // directly before the next character
     for (; *text; text++) {
-      if (*text == '"') put(isAlone ? "\\\\" : "\\");
+      if (*text == '"') put(std::string(slashes + 1, '\\'));
       put({text, 1});
-      isAlone = *text == '\\' && !isAlone;
+      slashes = *text == '\\' ? slashes + 1 : 0;
     }
-    put(isAlone ? "\\\"" : "\"");
+    put(std::string(slashes, '\\') + '"');
   }
 
   std::string* text_;

@@ -49,9 +49,13 @@ bool linesDiffer(std::string_view line1, std::string_view line2, const compareRu
   }
 }
 
+// Returns true if one of the lines is equal to `text`. A continuation line matches every line of a
+// file, but isn't itself taken for the partner of another line.
 bool hasMatch(std::string_view text, const std::vector<CompareLine>& lines, compareRules rules) {
+  const bool matchesAll = isContinuationLine(text);
   for (const CompareLine& line : lines) {
     applyDirectives(line, &rules);
+    if (!matchesAll && isContinuationLine(line.text)) continue;
     if (!linesDiffer(text, line.text, rules)) return true;
   }
   return false;

@@ -140,6 +140,8 @@ TEST_F(Tolerance, SearchesAFileForALine) {
 TEST_F(Tolerance, TakesLinesInAnyOrder) {
   const compareRules rules{false, false, 0.1, 0.1};
   EXPECT_EQ(compared(compare_files_any_order, "a\nb 1.5\n", "b 1.55\na\n", rules), COMPARE_SAME);
+  EXPECT_EQ(compared(compare_files_any_order, "a\n&\nb\n", "b\n &\na\n", rules), COMPARE_SAME);
+  EXPECT_EQ(compared(compare_files_any_order, "a\n&\n", "b\n&\n", rules), COMPARE_DIFFERENT);
   EXPECT_EQ(compared(compare_files_any_order, "a\nc\n", "b\na\n", rules), COMPARE_DIFFERENT);
   EXPECT_NE(log().find("\nLine: 2    Differ: <   c"), std::string::npos);
   EXPECT_NE(log().find("\nLine: 1    Differ: >   b"), std::string::npos);

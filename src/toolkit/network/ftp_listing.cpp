@@ -183,6 +183,7 @@ ftpResult ftpConnection::List(const char* path, btkXArray<ftpDirEntry>* entries,
                               const ftpBudget& budget, ftpReply* reply) {
   ftpReply own;
   if (!reply) reply = &own;
+  const btkString folder = path;  // `path` may be the name of an earlier entry
   *reply = {};
   if (!entries) return ftpFailed;
   entries->RemoveAll();
@@ -191,7 +192,7 @@ ftpResult ftpConnection::List(const char* path, btkXArray<ftpDirEntry>* entries,
     if (ParseListLine(line, &entry) != ftpOk || entry.name == "." || entry.name == "..") return;
     entries->Append(std::move(entry));
   };
-  const ftpResult result = readListing(path, takeLine, budget, reply);
+  const ftpResult result = readListing(folder.c_str(), takeLine, budget, reply);
   ftpTrace("==> PARSED %u DIR ENTRIES", entries->Count());
   for (const ftpDirEntry& entry : *entries) {
     const char* const kind = entry.type == 'd' ? "DIR " : entry.type == '-' ? "FILE" : "LINK";
@@ -204,13 +205,14 @@ ftpResult ftpConnection::ListNames(const char* path, btkXArray<btkString>* lines
                                    const ftpBudget& budget, ftpReply* reply) {
   ftpReply own;
   if (!reply) reply = &own;
+  const btkString folder = path;  // `path` may be an earlier line
   *reply = {};
   if (!lines) return ftpFailed;
   lines->RemoveAll();
   const auto takeLine = [&](std::string_view line) {
     if (line != "." && line != "..") lines->Append(btkString(line));
   };
-  const ftpResult result = readListing(path, takeLine, budget, reply);
+  const ftpResult result = readListing(folder.c_str(), takeLine, budget, reply);
   ftpTrace("==> PARSED %u DIR ENTRIES", lines->Count());
   for (const btkString& line : *lines) ftpTrace("==> %s", line.c_str());
   return result;

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <random>
 
@@ -129,7 +130,10 @@ TEST(FTP, FoldersAreMadeAndListed) {
   for (const char* expected : {"da \"b\"> ", "-one>5 ", "llink>one ", "dmany> "}) {
     EXPECT_THAT(found, testing::HasSubstr(expected));
   }
-  ASSERT_EQ(ftp.List("many", &entries, kAWhile), ftpOk);
+  const auto many = std::find_if(entries.begin(), entries.end(),
+                                 [](const ftpDirEntry& entry) { return entry.name == "many"; });
+  ASSERT_NE(many, entries.end());
+  ASSERT_EQ(ftp.List(many->name.c_str(), &entries, kAWhile), ftpOk);  // the same list is filled
   EXPECT_EQ(entries.Count(), 200u);
   btkXArray<btkString> lines;
   ASSERT_EQ(ftp.ListNames("many", &lines, kAWhile), ftpOk);

@@ -61,6 +61,8 @@ TEST(Url, GetsAnotherPath) {
   EXPECT_TRUE(btk_url_replace_path("http://host/a/", "/b/", &result));
   EXPECT_EQ(result, "http://host/b/");
   EXPECT_FALSE(btk_url_replace_path("host", "/b/", &result));
+  EXPECT_TRUE(btk_url_replace_path(result, "/" + std::string(200, 'x') + "/", &result));
+  EXPECT_EQ(result, "http://host/" + std::string(200, 'x') + "/");
 }
 
 }  // namespace

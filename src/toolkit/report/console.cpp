@@ -4,6 +4,7 @@
 #include <mutex>
 #include <string>
 
+#include "platform/plat/file.h"
 #include "platform/plat/module.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/memory/array.h"
@@ -14,35 +15,42 @@
 #include "toolkit/runtime/streams.h"
 #include "toolkit/runtime/system_calls.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/runtime/text.h"
 
 namespace {
 
 // ---- Redirected output
 
 struct Redirected {
-  char name[260];
+  char name[4096];
   FILE* stream = nullptr;
-  btkForkLock lock = {};
 
   void rename(const char* next) {
-    if (next) snprintf(name, sizeof(name), "%s", next);
-  }
-  FILE* open() {
-    const std::lock_guard guard(lock);
-    if (!stream) stream = btk_fopen(name, "w");
-    return stream;
+    if (next && !btk_fullpath(name, next, sizeof(name))) name[0] = 0;
   }
 };
 
 constinit std::atomic<int32_t> isRedirected{0};
 constinit Redirected output{"std.out"};
 constinit Redirected errors{"std.err"};
+constinit btkForkLock opening;
+
+// Returns the stream for redirected output. If both outputs go to the same file, they share a
+// stream, so their texts follow one another.
+FILE* openRedirected(Redirected* wanted) {
+  const std::lock_guard guard(opening);
+  const Redirected& other = wanted == &output ? errors : output;
+  if (!wanted->stream && other.stream && plat::SameFile(other.name, wanted->name)) {
+    wanted->stream = other.stream;
+  }
+  if (!wanted->stream) wanted->stream = btk_fopen(wanted->name, "w");
+  return wanted->stream;
+}
 
 __attribute__((destructor)) void closeRedirected() {
   if (plat::IsProcessExiting()) return;  // other threads may still print
-  for (Redirected* redirected : {&output, &errors}) {
-    if (redirected->stream) fclose(redirected->stream);
-  }
+  if (output.stream) fclose(output.stream);
+  if (errors.stream && errors.stream != output.stream) fclose(errors.stream);
 }
 
 // ---- Selecting the output
@@ -56,7 +64,7 @@ int printForDebugger(const char* format, va_list arguments) {
 
 int printStandard(Redirected* redirected, FILE* stream, const char* format, va_list arguments) {
   if (isRedirected) {
-    FILE* file = redirected->open();
+    FILE* file = openRedirected(redirected);
     return file ? btk_vfprintf(file, format, arguments) : -1;
   }
   if (win::IsDebuggerPresent()) return printForDebugger(format, arguments);

@@ -45,7 +45,7 @@ int format_int_list(char* text, const char* label, const int32_t* values, int32_
 // ---- Redirecting both outputs to files
 //
 // Redirected output goes to the files std.out and std.err. The functions below can only change
-// these names before the first output.
+// these names before the first output. Both outputs may go to the same file.
 
 void set_output_redirection(int32_t on);
 void redirect_stdout(const char* name);  // also switches redirection on; null keeps the name

@@ -35,6 +35,21 @@ TEST(Console, GoesToFilesWhenRedirected) {
   EXPECT_EQ(folder.read("errors"), "100%s\n");
 }
 
+TEST(Console, DISABLED_together) {
+  ASSERT_EQ(chdir(getenv("TEST_FOLDER")), 0);
+  redirect_stdout("all");
+  redirect_stderr("./all");
+  ASSERT_EQ(chdir("/"), 0);
+  stdout_printf("one\n");
+  stderr_printf(btk_stderr(), "two\n");
+  stdout_printf("three\n");
+}
+TEST(Console, BothOutputsMayGoToOneFile) {
+  const TestFolder folder;
+  EXPECT_EQ(runChild("Console.DISABLED_together", {"TEST_FOLDER=" + folder.path}).output, "");
+  EXPECT_EQ(folder.read("all"), "one\ntwo\nthree\n");
+}
+
 TEST(Console, ListsNumbers) {
   const int32_t values[] = {1, -2, 3};
   char text[40];
@@ -68,7 +83,8 @@ TEST(Messages, DISABLED_written) {
   msg_error("routine", 'S', "%s", "100%s");
   set_message_file("missing/log");
   msg_info("routine", "no such file");
-  set_message_file("log");
+  set_message_file(set_message_file("log"));
+  ASSERT_EQ(chdir("/"), 0);
   msg_info("routine", "%s", std::string(2000, 'x').c_str());
   msg_fatal("routine", "%d", 7);
 }

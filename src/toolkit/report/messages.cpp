@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdio>
+#include <cstring>
 #include <mutex>
 
 #include "toolkit/files/stream.h"
@@ -9,6 +10,7 @@
 #include "toolkit/report/fork_lock.h"
 #include "toolkit/report/formatted.h"
 #include "toolkit/report/serious_error.h"
+#include "toolkit/runtime/text.h"
 
 namespace {
 
@@ -19,6 +21,7 @@ constinit std::atomic<btkStopFilter*> stopFilter{nullptr};
 constinit btkForkLock writing;
 constinit thread_local bool isWriting = false;
 constinit char fileName[260] = "";
+constinit char filePath[4096] = "";    // the same file, also after the current folder was changed
 constinit bool isFirstMessage = true;  // the next message is the first in the file
 
 class Writing {
@@ -49,7 +52,7 @@ void writeHeader(pfa* stream, btkMessageLevel level, const char* routine, char s
 // Opens the file for messages. Returns null if there is none; messages then go to standard error.
 pfaOwner openFile() {
   const char* mode = isFirstMessage ? "w" : "a";
-  return pfaOwner(fileName[0] ? pfa_fopen_name(fileName, mode, PFA_AS_NAMED) : nullptr);
+  return pfaOwner(filePath[0] ? pfa_fopen_name(filePath, mode, PFA_AS_NAMED) : nullptr);
 }
 
 void writeMessage(btkMessageLevel level, const char* routine, char severity, const char* format,
@@ -98,6 +101,11 @@ btkStopFilter* set_fatal_stop_filter(btkStopFilter* filter) {
 
 const char* set_message_file(const char* name) {
   const std::lock_guard guard(writing);
+  if (name == fileName) return fileName;  // selected already
   snprintf(fileName, sizeof(fileName), "%s", name);
+  // A name that is empty or begins with a variable isn't relative to the current folder.
+  const bool isRelative = fileName[0] && fileName[0] != '$' && fileName[0] != '~';
+  if (!isRelative || !btk_fullpath(filePath, fileName, sizeof(filePath)))
+    strcpy(filePath, fileName);
   return fileName;
 }

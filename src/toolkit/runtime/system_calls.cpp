@@ -64,8 +64,8 @@ uint32_t GetModuleFileName_AW(win::Module module, char* path, uint32_t room) {
 }
 
 uint32_t GetLongPathName_AW(const char* name, char* longName, uint32_t room) {
-  const bool isThere = GetFileAttributes_AW(name) != win::NO_ATTRIBUTES;
-  return isThere ? answer(name, longName, room) : noAnswer(longName, room);
+  if (GetFileAttributes_AW(name) != win::NO_ATTRIBUTES) return answer(name, longName, room);
+  return longName == name ? 0 : noAnswer(longName, room);
 }
 
 uint32_t GetShortPathName_AW(const char* name, char* shortName, uint32_t room) {

@@ -58,7 +58,8 @@ inline constexpr auto OpenMutex_AW = win::OpenMutex;
 uint32_t GetEnvironmentVariable_AW(const char* name, char* value, uint32_t room);
 uint32_t GetModuleFileName_AW(win::Module module, char* path, uint32_t room);
 
-// Copies the name unchanged, since Linux has no short names. GetShortPathName_AW does the same.
+// Copies the name unchanged, since Linux has no short names. GetShortPathName_AW does the same. The
+// result may replace the name; if the file doesn't exist, the name is then kept.
 uint32_t GetLongPathName_AW(const char* name, char* longName, uint32_t room);
 uint32_t GetShortPathName_AW(const char* name, char* shortName, uint32_t room);
 

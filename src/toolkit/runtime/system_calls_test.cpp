@@ -37,6 +37,10 @@ TEST(SystemCalls, TextsTellTheRoomThatTheyNeed) {
   EXPECT_EQ(GetModuleFileName_AW(win::NO_MODULE, path, length), length + 1);
   EXPECT_EQ(GetLongPathName_AW(path, name, 3), length + 1);
   EXPECT_EQ(GetLongPathName_AW("/no such file", name, 300), 0u);
+  EXPECT_STREQ(name, "");
+  strcpy(name, "/no such file");
+  EXPECT_EQ(GetLongPathName_AW(name, name, 300), 0u);
+  EXPECT_STREQ(name, "/no such file") << "the name to look for";
 }
 
 TEST(SystemCalls, TheEnvironmentInOneBlock) {

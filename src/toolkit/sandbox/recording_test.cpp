@@ -364,6 +364,21 @@ TEST(Recording, AReplayRefusesADamagedOne) {
   }
 }
 
+TEST(Recording, StaysInItsFolderWhenTheProgramGoesElsewhere) {
+  const TestFolder folder;
+  const Quiet quiet;
+  folder.write("sub/input", "text");
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path);
+  btkSbStart({BTK_SB_RECORD, "recording/"});
+  btk_chdir("sub");
+  EXPECT_EQ(contentsOf("input"), "text");
+  btkSbStop();
+  std::filesystem::current_path(before);
+  EXPECT_TRUE(folder.has("recording/content.map"));
+  EXPECT_FALSE(folder.has("sub/recording"));
+}
+
 TEST(Recording, IsForItsOwnerAlone) {
   const TestFolder folder;
   const std::string secret = folder.write("secret", "word"), recording = folder.path + "recording/";

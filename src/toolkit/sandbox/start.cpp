@@ -72,6 +72,10 @@ void btkSbStart(const btkSbSettings& settings) {
   if (settings.flags == 0) return;
   btkSbNow = new btkSbRecording(settings);
   btkSbSettings& own = btkSbNow->settings;
+  for (std::string* folder : {&own.recordFolder, &own.replayFolder, &own.workingFolder}) {
+    // The program may change its current folder.
+    if (!folder->empty() && !folder->starts_with('/')) *folder = plat::GetCwd() + "/" + *folder;
+  }
   if (own.flags & BTK_SB_REPLAY) checkPrivate(own.replayFolder);
   if (!own.recordFolder.empty()) {
     if (own.recordFolder == own.replayFolder) btkSbController::Abort("it would replace itself");

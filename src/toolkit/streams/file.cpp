@@ -43,6 +43,7 @@ Opening openingOf(uint32_t mode) {
 
 bool btkFileBuf::Open(const char* name, uint32_t mode) {
   Close();
+  if (staysBinary_) mode |= BTK_FILE_BINARY;
   const Opening how = openingOf(mode);
   if (!name || how.access == 0) return false;
   return opened(btk_CreateFileA(name, how.access, win::FILE_SHARE_READ | win::FILE_SHARE_WRITE,
@@ -183,7 +184,8 @@ std::streambuf::pos_type btkFileBuf::seekpos(pos_type position, std::ios_base::o
 }
 
 bool btkFileBuf::SetBinary(bool binary) {
-  if (binary == isBinary()) return true;
+  staysBinary_ = binary;
+  if (file_ == win::INVALID_HANDLE || binary == isBinary()) return true;
   if (!settle()) return false;
   mode_ ^= BTK_FILE_BINARY;
   return true;
@@ -375,7 +377,7 @@ bool btkFileStream::DoClose() {
   Unlock();
   // If a write has failed, Close returns false even if the disk has room again, because the data
   // that followed was dropped.
-  const bool isClosed = !own_ || (own_->Close() && !(State() & BTK_STREAM_BAD));
+  const bool isClosed = (!own_ || own_->Close()) && !(State() & BTK_STREAM_BAD);
   own_.reset();
   buffer_ = nullptr;
   name_ = "";

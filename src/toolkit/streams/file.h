@@ -46,6 +46,8 @@ class btkFileBuf : public std::streambuf {
   // own. With null, the file is unbuffered.
   void SetBuffer(char* area, int64_t size);
   void DiscardBuffer();  // drops data that wasn't written yet; the position remains the same
+  // Says whether the open file is a binary one, and also those that are opened later. They are also
+  // binary if their mode says so.
   bool SetBinary(bool isBinary);
   bool SetLength(int64_t size);
 
@@ -78,6 +80,7 @@ class btkFileBuf : public std::streambuf {
 
   win::Handle file_ = win::INVALID_HANDLE;
   uint32_t mode_ = 0;
+  bool staysBinary_ = false;  // SetBinary
   bool canSeek_ = false;
   bool isCut_ = false;
 
@@ -150,7 +153,7 @@ class btkFileStream : public btkIOStream, public btkFileInput, public btkFileOut
   virtual btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from);
   virtual btkFileStream& SeekPos(int64_t position);
   int64_t Tell();
-  bool Truncate(int64_t size);
+  virtual bool Truncate(int64_t size);
 
   // Locks a range of the file against other processes, and returns whether that succeeded. A second
   // call replaces the first lock. `kind` 2 is an exclusive lock, others are shared. A length of -1

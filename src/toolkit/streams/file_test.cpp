@@ -266,6 +266,26 @@ TEST_F(Files, OneThatWasReadToItsEndTakesAnotherStreamAndIsOpenedAgain) {
   EXPECT_EQ(content(), "first\nsecond\n");
 }
 
+TEST_F(Files, ABufferOfTheCallerTakesNumbersAsTheyAre) {
+  btkFileBuf buffer;
+  btkFileStream stream(&buffer, btkBinarySerializer::Instance());
+  for (int i = 0; i < 2; i++) {
+    ASSERT_TRUE(buffer.Open(path.c_str(), BTK_FILE_BOTH | BTK_FILE_TRUNCATE));
+    stream << 10;  // the number of a line feed
+    EXPECT_EQ(stream.Tell(), 4);
+  }
+}
+
+TEST_F(Files, ALostWriteToABufferOfTheCallerIsReported) {
+  btkFileBuf buffer;
+  ASSERT_TRUE(buffer.Open(path.c_str(), BTK_FILE_WRITE | BTK_FILE_BINARY));
+  btkFileStream stream(&buffer, btkBinarySerializer::Instance());
+  const std::string large(100000, 'x');
+  const FullDisk full(6);
+  stream.Write(large.data(), std::ssize(large));
+  EXPECT_FALSE(stream.Close());
+}
+
 TEST_F(Files, RangesExclude) {
   btkFileStream one, two;
   ASSERT_TRUE(one.Open(path.c_str(), 3));

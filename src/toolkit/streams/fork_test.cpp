@@ -7,6 +7,7 @@
 
 #include "platform/plat/test_folder.h"
 #include "toolkit/streams/pipe_stream.h"
+#include "toolkit/streams/process.h"
 #include "toolkit/streams/verified_file.h"
 
 namespace {
@@ -172,6 +173,23 @@ TEST(VerifiedFile, CloseTellsWhetherTheDiskHasIt) {
          std::fstream(path) << "X";
        },
        false},
+      {"cut by others", nullptr,
+       [&](auto& file) {
+         (file << "abcdef").Flush();
+         std::filesystem::resize_file(path, 3);
+       },
+       false},
+      {"cut by itself", nullptr,
+       [](btkFileStream& file) { (file << "abcdef").Flush(), file.Truncate(0), file << "x"; },
+       true},
+      {"continued by a child", nullptr,
+       [](btkFileStream& file) {
+         btkProcess child;
+         file << "parent ";
+         child.Create("echo child", nullptr, btkProcess::StdStream, file, btkProcess::StdStream, 0);
+         child.Wait(btkTimeVal::Infinite());
+       },
+       true},
       {"gone", nullptr, [&](auto& file) { file << "abc", std::filesystem::remove(path); }, false},
   };
   for (const auto& c : cases) {
@@ -181,8 +199,15 @@ TEST(VerifiedFile, CloseTellsWhetherTheDiskHasIt) {
     c.write(file);
     EXPECT_EQ(file.Close(), c.isGood);
   }
-  folder.write("file", "0123456789");
   btkVerifiedFileStream file;
+  const std::filesystem::path before = std::filesystem::current_path();
+  std::filesystem::current_path(folder.path);
+  ASSERT_TRUE(file.OpenCreate("file"));
+  file << "abc";
+  std::filesystem::current_path(before);
+  EXPECT_TRUE(file.Close()) << "the program is in another folder";
+
+  folder.write("file", "0123456789");
   ASSERT_TRUE(file.Open(path.c_str(), BTK_FILE_READ | BTK_FILE_WRITE));
   file << "ab";
   EXPECT_TRUE(file.Close());

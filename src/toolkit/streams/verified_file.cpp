@@ -2,6 +2,10 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
+
+#include "platform/win/files.h"
+#include "toolkit/runtime/table.h"
 
 // ---- Remembering the last bytes
 
@@ -38,49 +42,51 @@ std::streamsize btkMemoryControlOStreamBuf::xsputn(const char* bytes, std::strea
 // ---- The file
 
 bool btkVerifiedFileStream::Opened() {
-  if (!(Mode() & BTK_FILE_WRITE)) return true;
+  isChecked_ = Mode() & BTK_FILE_WRITE;
+  if (!isChecked_) return true;
+  path_ = btk_disk().realPath(btk_disk().existingPath(Name().c_str()).c_str());
   check_.emplace(OutputBuffer(), capacity_);
   btkOStream::Attach(&check_->fork, nullptr);
   return true;
 }
 
-void btkVerifiedFileStream::dropCheck() {
-  if (!check_) return;
-  btkOStream::Attach(check_->file, nullptr);
-  check_.reset();
-}
-
 btkFileStream& btkVerifiedFileStream::Seek(int64_t offset, std::ios_base::seekdir from) {
-  dropCheck();
+  isChecked_ = false;
   return btkFileStream::Seek(offset, from);
 }
 
 btkFileStream& btkVerifiedFileStream::SeekPos(int64_t position) {
-  dropCheck();
+  isChecked_ = false;
   return btkFileStream::SeekPos(position);
 }
 
+bool btkVerifiedFileStream::Truncate(int64_t size) {
+  isChecked_ = false;
+  return btkFileStream::Truncate(size);
+}
+
+win::Handle btkVerifiedFileStream::HandOver(uint32_t direction) {
+  isChecked_ = false;
+  return btkFileStream::HandOver(direction);
+}
+
 void btkVerifiedFileStream::ApplySettings(btkIOSerializer* serializer) {
-  const bool isChecked = check_.has_value();
-  dropCheck();
+  if (check_) check_->tail.Init(capacity_);
   btkFileStream::ApplySettings(serializer);
-  if (isChecked) Opened();
 }
 
 bool btkVerifiedFileStream::DoClose() {
-  if (!check_) return btkFileStream::DoClose();
-  const std::string expected(check_->tail.Linearise(), check_->tail.Count());
-  dropCheck();
-  const btkString name = Name();
-  btkIOSerializer* serializer = Serializer();
+  int64_t size = 0;
+  const bool isChecked = std::exchange(isChecked_, false) && OutputBuffer()->pubsync() == 0 &&
+                         win::GetFileSizeEx(Handle(BTK_FILE_WRITE), &size);  // false for a pipe
   const int64_t position = Tell();
-  btkFileStream::Seek(0, std::ios_base::end);
-  const int64_t size = State() & BTK_STREAM_END ? -1 : Tell();  // a pipe has no size
+  const uint32_t mode = BTK_FILE_READ | (Mode() & BTK_FILE_BINARY);
   if (!btkFileStream::DoClose()) return false;
-  if (position != size) return true;
+  if (!isChecked || position < size) return true;
 
   btkFileStream file;
-  if (!file.OpenRead(name, serializer)) return false;
+  if (position > size || !file.Open(path_.c_str(), mode, Serializer())) return false;
+  const std::string expected(check_->tail.Linearise(), check_->tail.Count());
   // Read twice as many bytes as expected, because each line feed takes two bytes in a text file.
   file.SeekPos(std::max<int64_t>(size - 2 * int64_t(expected.size()), 0));
   std::string found(2 * expected.size(), 0);

@@ -1,9 +1,9 @@
 // A file stream that reads back the last bytes when it is closed: Close returns whether the disk
 // really has them. Only programs outside the repository use this header.
 //
-// This works only for files that are written without interruption up to their end. After a seek, or
-// if the file continues behind the written data, Close does no check. Don't read from such a stream
-// while writing.
+// This works only for files that are written without interruption up to their end. Close does no
+// check after a seek, after the file was truncated or handed to a child process, or if it continues
+// behind the written data. Don't read from such a stream while writing.
 #pragma once
 
 #include <optional>
@@ -36,9 +36,7 @@ class btkMemoryControlOStreamBuf : public btkDirectOStreamBuf {
 // Writes data to the file, and also to a buffer that keeps the last bytes. These are compared with
 // the file at the end.
 struct btkFileTailCheck {
-  btkFileTailCheck(std::streambuf* file, int32_t capacity)
-      : file(file), tail(capacity), fork(file, &tail) {}
-  std::streambuf* file;
+  btkFileTailCheck(std::streambuf* file, int32_t capacity) : tail(capacity), fork(file, &tail) {}
   btkMemoryControlOStreamBuf tail;
   btkForkOStreamBuf fork;
 };
@@ -53,6 +51,8 @@ class btkVerifiedFileStream : public btkFileStream {
 
   btkFileStream& Seek(int64_t offset, std::ios_base::seekdir from) override;
   btkFileStream& SeekPos(int64_t position) override;
+  bool Truncate(int64_t size) override;
+  win::Handle HandOver(uint32_t direction) override;
   // Makes the stream store values in another form from here on, for instance as text; `serializer`
   // converts them. Closing the file then doesn't check whether the disk has the data written
   // before, because its line ends may have been written in another way.
@@ -63,8 +63,10 @@ class btkVerifiedFileStream : public btkFileStream {
   bool DoClose() override;
 
  private:
-  void dropCheck();
-
   int32_t capacity_ = 128;
+  // Exists while a file is open for writing, even if it won't be checked, because other streams may
+  // write to its buffer.
   std::optional<btkFileTailCheck> check_;
+  bool isChecked_ = false;  // whether Close compares the end of the file
+  std::string path_;        // absolute, since the program may change its folder
 };

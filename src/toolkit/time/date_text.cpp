@@ -95,9 +95,10 @@ std::u16string pieceText(std::u16string_view piece, const Date& date) {
 
 int32_t formatDate(const char16_t* format, const Date& date, char16_t* text, int32_t room) {
   if (!text || room < 1) return 0;
+  const std::u16string_view given = format ? format : u"";
+  const std::u16string copy(given.substr(0, kTemplateLength));  // `text` may be the template
   text[0] = 0;
   if (!format) return 0;
-  const std::u16string copy(std::u16string_view(format).substr(0, kTemplateLength));
   std::u16string_view rest = copy;
   std::u16string result;
   for (int left = date.hasTime ? 8 : 4; left > 0 && !rest.empty(); left--) {

@@ -49,6 +49,9 @@ TEST(DateTemplate, GivesWhatItsCodesSay) {
               1);
     EXPECT_EQ(narrow(text), each.expected);
   }
+  char16_t both[81] = u"%dd.%mm.%yyyy";
+  EXPECT_EQ(date_template_format_date(both, 2019, 1, 5, both, 81), 1);
+  EXPECT_EQ(narrow(both), "05.01.2019");
   char16_t text[2] = u"x";
   EXPECT_EQ(date_template_format_date(u"%dd", 2019, 1, 5, text, 0), 0);
   EXPECT_EQ(narrow(text), "x");
