@@ -40,7 +40,8 @@ class Places : public HostRun {
     std::string faults;
     for (const fs::path& file : files) {
       if (file.filename().string()[0] == '.') faults += file.string() + " is hidden\n";
-      if (file.string().find("zokksz") != std::string::npos) faults += file.string() + " is left\n";
+      if (file.string().find("/.unfinished_") != std::string::npos)
+        faults += file.string() + " is left\n";
       if (file.extension() != ".kss") continue;
       const std::string text = folder_.read(fs::relative(file, folder_.path));
       const std::string start = "file_name=\"";

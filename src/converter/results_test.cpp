@@ -144,7 +144,7 @@ TEST_F(Results, TheNextJobClearsWhatAKilledOneGathered) {
             "TEMP=" + temporary +
                 " ASAN_OPTIONS=verify_asan_link_order=0 LD_PRELOAD=" KILL_AT " KILL_BY=9 KILL_AT=" +
                 std::to_string(step)) != 0;
-    ASSERT_LT(step, 100);
+    ASSERT_LT(step, 200);
     EXPECT_EQ(run("pin.prt", "", "TEMP=" + temporary), 0) << log_;
     EXPECT_TRUE(fs::is_empty(temporary));
     for (const auto& entry : fs::directory_iterator(folder_.path + "out")) {

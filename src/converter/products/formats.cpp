@@ -16,7 +16,6 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/message.h"
-#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
@@ -245,7 +244,6 @@ bool dtarnOutputPlaceFind(const dtarnFormatJob& request, bool archive, dtarnOutp
 }
 
 void dtarnOutputPlaceFilled(const dtarnFormatJob& request, const dtarnOutputPlace& place) {
-  dpgTemporaryMark(place.directory + place.fileName);  // it will be moved to the archive
   request.made->push_back(place.fileName);
 }
 

@@ -9,10 +9,10 @@
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/programs/program.h"
 #include "driver/dvcon/state.h"
+#include "foundation/dpg/abandon.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
 #include "platform/plat/caught_signal.h"
-#include "structure/dvf/journal/journal.h"
 
 namespace {
 
@@ -83,7 +83,7 @@ Handlers handlers;
 // finished first.
 void interrupt(int number, siginfo_t* info, void* context) {
   if (handlers.of(number).leftToHost(info, context)) return;
-  if (dvfOutputsAbandon(number, terminate)) terminate(number);
+  if (dpgAbandon(number, terminate)) terminate(number);
 }
 
 void crash(int number, siginfo_t* info, void* context) {
@@ -94,7 +94,7 @@ void crash(int number, siginfo_t* info, void* context) {
     dvconCrashHook(number, info, context);
   }
   if (handlers.of(number).leftToHost(info, context)) return;
-  dvfOutputsAbandon(number, terminate);
+  dpgAbandon(number, terminate);
   terminate(number);
 }
 

@@ -121,6 +121,7 @@ struct dvconRun {
   bool hasLog = false;  // set by dvconJobLogBegin
   dvconOutputVariants variants;
   std::string variantArchive;  // begun in this job
+  std::string variantFolder;   // contains the outputs that aren't in the archive yet
   std::string outputFile;
   bool outputIsInPlace = false;  // also when the job fails afterwards
   bool partFailed = false;       // a request that the job has asked for failed

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <minizip/unzip.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -19,9 +20,9 @@
 #include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/regex.h"
-#include "foundation/dpg/temporaries.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/path.h"
 
 namespace {
 
@@ -86,6 +87,9 @@ class Unpacker {
     if (dpgStat(archive_.c_str(), &information) == 0) {
       bytesLeft_ = information.st_size * kMostExpansion;
     }
+    if (!fitsOnDisk()) {
+      return fail("The zipfile \"%s\" would take more than half of the free disk space\n");
+    }
     int status = unzGoToFirstFile(zip_);
     if (status != UNZ_OK) {
       return fail("Failed to set the current file to the first file of the zipfile \"%s\"\n");
@@ -104,6 +108,24 @@ class Unpacker {
   static bool failFile(const char* format, const std::string& path) {
     dpgError(2033, 1, format, path.c_str());
     return false;
+  }
+
+  // Returns whether the files of the archive, with the sizes that it states, leave half of the free
+  // disk space to others.
+  bool fitsOnDisk() const {
+    struct statvfs disk;
+    if (statvfs(plat::ExistingPath(folder_).c_str(), &disk) != 0) return true;
+    uint64_t left = uint64_t{disk.f_bavail} * disk.f_frsize / 2;
+    unz_file_info64 entry;
+    const auto isRead = [&] {
+      return unzGetCurrentFileInfo64(zip_, &entry, nullptr, 0, nullptr, 0, nullptr, 0) == UNZ_OK;
+    };
+    for (int status = unzGoToFirstFile(zip_); status == UNZ_OK && isRead();
+         status = unzGoToNextFile(zip_)) {
+      if (entry.uncompressed_size > left) return false;
+      left -= entry.uncompressed_size;
+    }
+    return true;  // extractEntry() reports a damaged archive
   }
 
   // Unpacks the current entry. Returns true also for an entry that is left out, and false after
@@ -180,6 +202,8 @@ class Unpacker {
     uint64_t written = 0;
     int count;
     while ((count = unzReadCurrentFile(zip_, block, sizeof block)) > 0) {
+      written += count;
+      if (written > size) break;
       bytesLeft_ -= count;
       // The unpacked files together may not be larger than the archive could hold. They can only be
       // if several entries use the same compressed bytes, as in an archive made to fill the disk.
@@ -187,7 +211,6 @@ class Unpacker {
       if (fwrite(block, 1, count, to) != static_cast<size_t>(count)) {
         return failFile("Failed to write the current file \"%s\"\n", path);
       }
-      written += count;
     }
     if (count == 0 && written == size) return true;
     return failFile("Failed to read the current file \"%s\"\n", path);
@@ -222,8 +245,10 @@ char* findStructureFile(const char* folder, const char* base) {
 }  // namespace
 
 bool dfuIsLeftByJob(const std::string& name) {
+  // Earlier versions have left files called ".temporary_1".
   return plat::MatchName(".earlier_*", name) || plat::MatchName(".unfinished_*", name) ||
-         plat::MatchName(".*.shapes", name) || dpgTemporaryIsMark(name) || dpgJobFilesIsList(name);
+         plat::MatchName(".*.shapes", name) || plat::MatchName(".temporary_*", name) ||
+         dpgJobFilesIsList(name);
 }
 
 int dfuUnzip(const char* archiveName, const char* directory, char*** pathsOut, int32_t* countOut,

@@ -24,10 +24,12 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
+#include "foundation/dpg/unfinished.h"
 #include "platform/plat/disk.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/path.h"
 
 namespace {
 
@@ -217,20 +219,17 @@ bool packFolder(const char* directory, const char* archiveName, const NameList& 
 dfuNewArchive::dfuNewArchive(const std::string& name, bool isChange)
     : name_(name), isChange_(isChange) {
   if (name.empty()) return;
-  const dpgOwned<char> freeName(dpgFileNameCreateTemp((name + ".new").c_str()));
-  if (!freeName) return;
-  workName_ = freeName.get();
-  dpgTemporaryMark(workName_);
+  const std::string path = plat::NewPath(name), folder = path.substr(0, path.rfind('/') + 1);
+  hidden_ = dpgUnfinished::make(folder.empty() ? "./" : folder);
+  if (!hidden_) return;
+  workName_ = hidden_->path() + "archive";
   if (!isChange) return;
-  const int file = plat::Open(freeName.get(), O_WRONLY | O_CREAT | O_EXCL, 0600);
+  const int file = plat::Open(workName_.c_str(), O_WRONLY | O_CREAT | O_EXCL, 0600);
   if (file >= 0) close(file);
 }
 
 dfuNewArchive::~dfuNewArchive() {
   if (zip) zipClose(zip, nullptr);
-  if (workName_.empty()) return;
-  plat::Remove(workName_.c_str());
-  dpgTemporaryUnmark(workName_);
 }
 
 bool dfuNewArchive::open(int appendMode) {
@@ -243,8 +242,6 @@ bool dfuNewArchive::finish() {
   zip = nullptr;
   if (isChange_) copyAccess(name_.c_str(), workName_.c_str());
   if (status != ZIP_OK || dpgRename(workName_.c_str(), name_.c_str()) != 0) return false;
-  dpgTemporaryUnmark(workName_);
-  workName_.clear();
   return true;
 }
 

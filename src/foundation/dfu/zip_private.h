@@ -3,7 +3,10 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <string>
+
+class dpgUnfinished;
 
 constexpr size_t kLongestEntryName = 2047;   // longer names are cut when an archive is read
 constexpr int64_t kLarge = 0xFFFF0000;       // below 4 GB, since compression can make a file longer
@@ -44,6 +47,7 @@ class dfuNewArchive {
 
  private:
   std::string name_;
+  std::shared_ptr<dpgUnfinished> hidden_;  // contains the new archive
   std::string workName_;
   bool isChange_;
 };

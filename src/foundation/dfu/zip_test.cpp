@@ -208,6 +208,22 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
   EXPECT_EQ(files.size(), strlen("a.zip kept file b b ")) << files;
 }
 
+// A small archive can stand for files that fill any disk.
+TEST_F(dfuZip, AnArchiveLeavesHalfOfTheFreeDiskToOthers) {
+  constexpr size_t kSize = 24;  // position in the central directory's record of an entry
+  std::vector<std::pair<std::string, std::string>> files;
+  for (int number = 0; number < 10000; number++) files.emplace_back(std::to_string(number), "x");
+  pack(files);
+  std::string contents = folder.read("a.zip");
+  for (size_t at = 0; (at = contents.find("PK\x01\x02", at)) != std::string::npos; at += kSize) {
+    contents.replace(at + kSize, 4, "\xFE\xFF\xFF\xFF");  // almost 4 GB
+  }
+  folder.write("a.zip", contents);
+  EXPECT_EQ(unpack(), -1);
+  EXPECT_NE(std::string(dpgErrorGetLastText()).find("half of the free disk"), std::string::npos);
+  EXPECT_TRUE(fs::is_empty(out()));
+}
+
 TEST_F(dfuZip, EarlierFilesComeBack) {
   folder.write("out/Lid.prt", "mine");
   pack({{"Lid.prt", "first"}, {"Lid.prt", "second"}, {"new.prt", "new"}});

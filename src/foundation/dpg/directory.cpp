@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <random>
 #include <string>
 
 #include "foundation/dpg/driver_hooks.h"
@@ -48,21 +47,10 @@ void rememberProcessDirectory() {
   initialDirectory = currentDirectory = withSlashes(plat::GetCwd());
 }
 
-// Creates a private folder for this process, since names in the system's shared folder are
-// easy to guess. The folder is marked as temporary before it is created, as the process may
-// be killed in between.
+// Creates a private folder for this process, since names in the system's shared folder are easy to
+// guess.
 const std::string& makePrivateTempDirectory() {
-  int failure = EEXIST;
-  for (std::random_device random; failure == EEXIST;) {
-    const std::string name = plat::TempFolder() + "/adapter-" + std::to_string(random());
-    dpgTemporaryMark(name);
-    failure = mkdir(name.c_str(), 0700) == 0 ? 0 : errno;
-    if (failure == 0) {
-      privateTempDirectory = name;
-    } else {
-      dpgTemporaryUnmark(name);
-    }
-  }
+  privateTempDirectory = withSlashes(dpgTemporaryMake(plat::TempFolder(), "adapter"));
   return privateTempDirectory;
 }
 
@@ -204,21 +192,18 @@ char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
   if (!parent) parent = temporary.get();
   const dpgOwned<char> folder(dpgFileNameBuild(parent, "", nullptr));
   if (dpgPathCreate(folder.get(), false) < 0) return nullptr;
+  if (!stays) {
+    const std::string path = dpgTemporaryMake(folder.get(), dpgEmptyIfNull(base));
+    if (!path.empty()) return dpgStrdup(path.c_str());
+    failToCreate((std::string(folder.get()) + dpgEmptyIfNull(base)).c_str(), errno);
+    return nullptr;
+  }
   for (int number = 0; number < 1000; number++) {
     const std::string name = (base ? base : "") + std::to_string(number) + "/";
     dpgOwned<char> path(dpgFileNameBuild(parent, name.c_str(), nullptr));
-    if (dpgFileExists(path.get())) continue;
-    if (!stays) dpgTemporaryMark(path.get());
-    if (plat::Mkdir(path.get(), 0700)) {
-      // Where others may write, they can give this name to another folder of this user, which must
-      // be neither packed nor removed.
-      if (!stays) dpgTemporaryHold(path.get());
-      return path.release();
-    }
-    const int error = errno;
-    dpgTemporaryUnmark(path.get());
-    if (error == EEXIST) continue;  // another process has taken the name
-    failToCreate(path.get(), error);
+    if (plat::Mkdir(path.get(), 0700)) return path.release();
+    if (errno == EEXIST) continue;
+    failToCreate(path.get(), errno);
     return nullptr;  // any other number would fail, too
   }
   dpgError(1027, 1,
@@ -230,9 +215,10 @@ char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays) {
 
 int dpgDirectoryRemoveTree(const char* path) {
   dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Removing directory [%s]\n", path ? path : "");
+  if (path && dpgTemporaryRemove(path)) return 0;
   std::string failed;
   if (dpgIsDirectory(path) && dpgTemporaryIsOwn(path) && plat::RemoveTree(path, &failed)) {
-    dpgTemporaryUnmark(path);
+    dpgTemporaryRelease(path);
     return 0;
   }
   if (!failed.empty()) dpgWarning(3, "Failed to remove directory \"%s\"\n", failed.c_str());

@@ -30,10 +30,10 @@ int dpgDriveDirectoryGet(char drive, char* buffer);
 // reporting an error. With `ask`, the user is asked before each one.
 int dpgPathCreate(const char* path, bool ask);
 
-// Creates a new folder in `parent`: the first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't
-// exist. Returns its name, or null after reporting an error. Only this user can open the folder,
-// since it may hold copies of private files. A null `parent` is the folder for temporary files.
-// Unless `stays` is set, the new folder is removed after the process has ended (temporaries.h).
+// Creates a private folder in `parent`, or in the folder for temporary files if that is null.
+// Returns its name, or null after reporting an error. The folder lies in a hidden one, and is
+// removed after the process has ended (temporaries.h). With `stays` it isn't removed, and is the
+// first of PARENT/BASE0/ to PARENT/BASE999/ that doesn't exist.
 char* dpgTempDirectoryCreate(const char* parent, const char* base, bool stays = false);
 
 // Removes a folder and everything in it. Links in it are removed, but not followed. Returns 0, or

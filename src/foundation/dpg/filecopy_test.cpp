@@ -139,9 +139,14 @@ TEST_F(dpgFileTest, PathCreateMakesWhatEndsWithASlash) {
 }
 
 TEST_F(dpgFileTest, TemporaryDirectories) {
-  EXPECT_EQ(taken(dpgTempDirectoryCreate(at("new").c_str(), "job")), at("new/job0/"));
-  EXPECT_EQ(taken(dpgTempDirectoryCreate(at("new").c_str(), "job")), at("new/job1/"));
-  EXPECT_EQ(fs::status(at("new/job1")).permissions(), fs::perms::owner_all);
+  EXPECT_EQ(taken(dpgTempDirectoryCreate(at("new").c_str(), "job", true)), at("new/job0/"));
+  EXPECT_EQ(taken(dpgTempDirectoryCreate(at("new").c_str(), "job", true)), at("new/job1/"));
+  const std::string hidden = taken(dpgTempDirectoryCreate(at("new").c_str(), "job"));
+  EXPECT_EQ(hidden, at("new/.unfinished_1/job/"));
+  for (const std::string& name : {at("new/job1"), hidden}) {
+    EXPECT_EQ(fs::status(name).permissions(), fs::perms::owner_all);
+  }
+  EXPECT_EQ(dpgDirectoryRemoveTree(hidden.c_str()), 0);
   folder.write("file", "");
   dpgErrorCountsReset();
   EXPECT_EQ(taken(dpgTempDirectoryCreate(at("file").c_str(), "job")), "(null)");

@@ -55,11 +55,13 @@ TEST(dpgInitDeathTest, Environment) {
        "sets 2 1, language 29,"},
       {"working folder", {"KSTEL_WORKING_DIR=" + home}, "folder " + home + ","},
       {"temporary folder", {"TEMP=" + folder.path}, "temporary " + home + "\n"},
-      {"private temporary folder", {"TMPDIR=" + home}, "temporary " + home + "/adapter-[0-9]+\n"},
+      {"private temporary folder",
+       {"TMPDIR=" + home},
+       "temporary " + home + "/.unfinished_1/adapter\n"},
       {"temporary folder that anyone can replace",
        {"TEMP=" + own, "TMP=" + home},
        plat::AnyoneMayReplace(own)
-           ? "Warning: Any user.*\n.*temporary " + home + "/adapter-[0-9]+\n"
+           ? "Warning: Any user.*\n.*temporary " + home + "/.unfinished_1/adapter\n"
            : "temporary " + own + "\n"},  // when nobody can get there
   };
   for (const auto& c : cases) {

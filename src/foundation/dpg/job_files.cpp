@@ -16,12 +16,14 @@ namespace {
 constexpr char kJobFileList[] = ".left_by_jobs";
 
 // Returns a text with the size and checksum (FNV-1a) of a file. Returns "" when the file can't be
-// read or isn't an ordinary file.
+// read, isn't an ordinary file or is larger than any model: others may have put it there.
 std::string contentsOf(const std::string& path, int flags = O_NOFOLLOW) {
   const int file = plat::Open(path.c_str(), O_RDONLY | O_NONBLOCK | flags);
   if (file < 0) return "";
   struct stat info;
-  ssize_t count = fstat(file, &info) == 0 && S_ISREG(info.st_mode) ? 1 : -1;
+  constexpr off_t kLargest = off_t{16} << 30;
+  const bool isModel = fstat(file, &info) == 0 && S_ISREG(info.st_mode) && info.st_size <= kLargest;
+  ssize_t count = isModel ? 1 : -1;
   uint64_t hash = 0xcbf29ce484222325, size = 0;
   std::vector<unsigned char> block(1 << 16);
   while (count > 0) {
@@ -49,7 +51,9 @@ std::set<std::string> readList(const std::string& folder) {
   const int list = openList(folder, O_RDONLY);
   std::string text;
   char block[4096];
-  for (ssize_t count; list >= 0 && (count = read(list, block, sizeof block)) > 0;) {
+  constexpr size_t kLongest = 64 << 20;  // others may write the list, too
+  for (ssize_t count;
+       list >= 0 && text.size() < kLongest && (count = read(list, block, sizeof block)) > 0;) {
     text.append(block, static_cast<size_t>(count));
   }
   if (list >= 0) close(list);

@@ -95,6 +95,11 @@ int OpenSteps(int above, const std::string& path, bool makes, Way* way) {
 
 }  // namespace
 
+std::string HeldName(int descriptor, const std::string& path) {
+  const std::string name = "/proc/self/fd/" + std::to_string(descriptor);
+  return access(name.c_str(), F_OK) == 0 ? name : path;
+}
+
 bool IsMeant(const struct stat& link) { return link.st_uid == geteuid() || link.st_uid == 0; }
 
 int OpenMeantFolder(int above, const std::string& path, bool makes, std::string* failed) {

@@ -24,4 +24,8 @@ bool IsMeant(const struct stat& link);
 int OpenMeantFolder(int above, const std::string& path, bool makes = false,
                     std::string* failed = nullptr);
 
+// Returns a name for an open file or folder that leads to it even when others rename it or put
+// something else in its place. Returns `path` where the system has no such names (/proc).
+std::string HeldName(int descriptor, const std::string& path);
+
 }  // namespace plat

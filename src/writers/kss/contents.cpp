@@ -1,17 +1,24 @@
 // Reads the contents of an existing structure file: the name of its top component, and the names of
 // the shapes, states and drawings to which it refers. The layout is described in writer.cpp and
 // encoding.h. The file may come from an unknown source.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <cstdlib>
 #include <memory>
 #include <sstream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <tuple>
 #include <vector>
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/filename.h"
+#include "platform/plat/file.h"
+#include "platform/plat/meant_folder.h"
 #include "structure/dvf/output/writers.h"
 #include "writers/kss/context.h"
 #include "writers/kss/writer.h"
@@ -179,6 +186,26 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
   }
 }
 
+// An ordinary file that stays the same while it is read, whatever others put under its name.
+class OpenFile {
+ public:
+  explicit OpenFile(const std::string& path)
+      : descriptor_(plat::Open(path.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK)) {
+    if (descriptor_ < 0 || fstat(descriptor_, &info) != 0 || !S_ISREG(info.st_mode)) return;
+    file.reset(dfuFileOpenRead(plat::HeldName(descriptor_, path).c_str(), nullptr, 0));
+  }
+  ~OpenFile() {
+    if (descriptor_ >= 0) close(descriptor_);
+  }
+  OpenFile(const OpenFile&) = delete;
+
+  struct stat info = {};
+  std::unique_ptr<dfuFile, FileCloser> file;  // null if there is none
+
+ private:
+  const int descriptor_;
+};
+
 // Reads the names of the files with author states (saved presentations of components) from the text
 // file beside a structure file. Only structure files of the oldest version have such a text file.
 // The name is the last field but one of each line, here "top.ksa":
@@ -186,11 +213,14 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
 void readStateTexts(const char* path, dvfStructureContents* contents) {
   const std::string structure = path, base = structure.substr(0, structure.rfind('.'));
   contents->shapes.push_back(dpgFileNameSkipPath((base + ".etb").c_str()));
-  const std::unique_ptr<dfuFile, FileCloser> file(
-      dfuFileOpenRead((base + ".etb").c_str(), nullptr, 0));
-  if (!file) return;
+  const OpenFile texts(base + ".etb");
+  const auto accessOf = [](const struct stat& file) {
+    return std::tuple(file.st_uid, file.st_gid, file.st_mode);
+  };
+  // Only `contents->file` tells who may have written the names.
+  if (!texts.file || accessOf(texts.info) != accessOf(contents->file)) return;
   constexpr std::string_view kSeparator = "<@@>";
-  std::istringstream lines(readRest(file.get()));
+  std::istringstream lines(readRest(texts.file.get()));
   for (std::string line; std::getline(lines, line);) {
     const size_t end = line.rfind(kSeparator);
     if (end == 0 || end == std::string::npos) continue;
@@ -206,16 +236,18 @@ void readStateTexts(const char* path, dvfStructureContents* contents) {
 
 bool dvfEd2ReadContents(const char* path, dvfStructureContents* contents) {
   *contents = dvfStructureContents();
-  const std::unique_ptr<dfuFile, kss::FileCloser> file(dfuFileOpenRead(path, nullptr, 0));
+  const kss::OpenFile structure(path);
+  dfuFile* file = structure.file.get();
+  contents->file = structure.info;
   char magic[10];
-  if (!file || dfuFileRead(file.get(), 1, sizeof magic, magic) != 0) return false;
+  if (!file || dfuFileRead(file, 1, sizeof magic, magic) != 0) return false;
   const std::string_view start(magic, sizeof magic);
   bool isOldest = start == "KS-KSS0202";
   try {
     if (start.starts_with("KS-KSS")) {
-      kss::readBinary(file.get(), contents);
+      kss::readBinary(file, contents);
     } else if (start == "<KS_FILE t") {
-      const std::string text = kss::readRest(file.get());
+      const std::string text = kss::readRest(file);
       kss::readXml(text, contents);
       isOldest = text.substr(0, text.find('>')).ends_with("version=\"0202\"");
     }

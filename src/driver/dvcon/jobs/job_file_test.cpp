@@ -227,10 +227,10 @@ TEST_F(JobFile, AnArchiveBringsItsJobAndLosesItsPassword) {
   ASSERT_EQ(dfuZipCreate((testHome.path + "pack").c_str(), archive.c_str()), 0);
   dvconRequestTexts request;
   ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
-  EXPECT_EQ(request.outputDirectory, folder_ + "in/output_job0");
+  EXPECT_EQ(request.outputDirectory, folder_ + "in/.unfinished_1/output_job");
   EXPECT_EQ(testHome.read("jobs/a.prt"), "{}");
   dvconChildCompleteCommand(-1);
-  EXPECT_FALSE(testHome.has("jobs/in/output_job0"));
+  EXPECT_FALSE(testHome.has("jobs/in/.unfinished_1"));
   EXPECT_EQ(testHome.read("jobs/a.prt"), "somebody's own");
 
   const TestFolder unpacked;
@@ -397,17 +397,17 @@ TEST_F(JobFile, ALargeOneIsRefused) {
 // Whoever may write in the folder of the job can give the output folder's name to another folder.
 TEST_F(JobFile, NoOtherFolderTakesThePlaceOfTheResult) {
   testHome.write("single/1.paj", R"(<publish><input filename="a.prt" /></publish>)");
-  testHome.write("jobs/private/diary", "mine");
+  testHome.write("jobs/private/output_job/diary", "mine");
   const std::string archive = folder_ + "1.zip";
   ASSERT_EQ(dfuZipCreate((testHome.path + "single").c_str(), archive.c_str()), 0);
   dvconRequestTexts request;
   ASSERT_TRUE(dvconJobRequestRead(archive, false, &request)) << dpgErrorGetLastText();
-  std::filesystem::rename(request.outputDirectory, folder_ + "away");
-  std::filesystem::rename(folder_ + "private", request.outputDirectory);
+  std::filesystem::rename(folder_ + ".unfinished_1", folder_ + "away");
+  std::filesystem::rename(folder_ + "private", folder_ + ".unfinished_1");
   EXPECT_FALSE(dvconJobOutputPack());
   dvconChildCompleteCommand(-1);
   EXPECT_FALSE(testHome.has("jobs/output.zip"));
-  EXPECT_EQ(testHome.read("jobs/output_job0/diary"), "mine");
+  EXPECT_EQ(testHome.read("jobs/.unfinished_1/output_job/diary"), "mine");
 }
 
 TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {

@@ -175,6 +175,7 @@ void dvconJobValuesClear() {
   dvconRun& run = dvconRunState;
   run.variants.clear();
   run.variantArchive.clear();
+  run.variantFolder.clear();
   if (run.job.file.empty() && run.job.archive.empty()) return;
   drcpForeignFolderSet("");
   run.recipeName = run.job.recipeBefore;

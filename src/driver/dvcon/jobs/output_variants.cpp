@@ -7,7 +7,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/temporaries.h"
+#include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/names/output_place.h"
@@ -15,10 +15,21 @@
 
 namespace {
 
-// Returns the folder into which the additional outputs of a job are written. It ends with '/'.
-std::string folderOfOutputs(const dvfFile* file) {
+// Returns the folder for the archive with the additional outputs of a job. It ends with '/'.
+std::string folderOfArchive(const dvfFile* file) {
   if (file->optionFlags & DVF_OPTION_PACKAGE) return std::string(file->packageDirectory) + "/";
   return dvfFileOutputPath(file, "", nullptr);
+}
+
+// Returns the temporary folder into which the additional outputs are written until they are in the
+// archive. It ends with '/'. Returns "" after an error.
+std::string folderOfOutputs(const dvfFile* file) {
+  std::string& folder = dvconRunState.variantFolder;
+  if (dpgIsDirectory(folder.c_str())) return folder;
+  const dpgOwned<char> made(dpgTempDirectoryCreate(folderOfArchive(file).c_str(), "outputs"));
+  folder = dpgEmptyIfNull(made.get());
+  if (made) dvfFileFolderOwn(file, folder, true);
+  return folder;
 }
 
 std::string pathOf(const std::string& folder, const std::string& name,
@@ -66,6 +77,7 @@ std::string dvconOutputVariantBaseName(const dvfFile* file, const dvconOutputVar
 std::string dvconOutputNameCreate(const dvfFile* file, const dvconOutputVariant& variant,
                                   const std::string& extension, bool archive) {
   const std::string folder = folderOfOutputs(file);
+  if (folder.empty()) return "";
   std::string base = dvconOutputVariantBaseName(file, variant);
   if (archive) base += "_" + extension;
   const std::string ending = archive ? "zip" : extension;
@@ -88,7 +100,7 @@ std::string dvconUniqueNameCreate(const std::string& directory, const std::strin
 int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& names) {
   const std::string folder = folderOfOutputs(file);
   const std::string archive =
-      pathOf(dvfFileFolderHold(file, folder), file->outputName.get(), "ksoa");
+      pathOf(dvfFileFolderHold(file, folderOfArchive(file)), file->outputName.get(), "ksoa");
   std::vector<std::string> paths;
   std::vector<const char*> list;
   for (const std::string& name : names) paths.push_back(folder + name);
@@ -107,7 +119,6 @@ int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& n
   const int status = dfuZipAddFiles(archive.c_str(), list.data(), static_cast<int32_t>(list.size()),
                                     true, begun == archive);
   if (status != 0) return status;
-  for (const std::string& path : paths) dpgTemporaryUnmark(path);
   begun = archive;
   return 0;
 }

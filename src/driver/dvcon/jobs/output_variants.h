@@ -50,7 +50,8 @@ std::string dvconOutputNameCreate(const dvfFile* file, const dvconOutputVariant&
 std::string dvconUniqueNameCreate(const std::string& directory, const std::string& base,
                                   const std::string& extension);
 
-// Moves files from the output folder into the job's archive. `names` are relative to this folder.
+// Moves files of additional outputs into the job's archive. `names` are those of
+// dvconOutputNameCreate, without the folder.
 // The first call in a job replaces the archive of an earlier job. Returns 0 on success, -1 after an
 // error.
 int dvconOutputArchiveAdd(const dvfFile* file, const std::vector<std::string>& names);

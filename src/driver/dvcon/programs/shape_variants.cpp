@@ -16,7 +16,6 @@
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
-#include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
@@ -204,10 +203,6 @@ class Versions {
     }
     const std::string archive = dvconOutputNameCreate(file_, variant, "ol", true);
     if (archive.empty() || dfuZipCreate(folder.c_str(), archive.c_str()) != 0) return false;
-    // A job can ask for several versions of its shape files, such as smaller ones. This archive
-    // contains one version and is only temporary: in the end, the archives of all versions are
-    // collected in a single one.
-    dpgTemporaryMark(archive);
     archives_.push_back(archive.substr(archive.rfind('/') + 1));
     return true;
   }

@@ -1,7 +1,6 @@
 #include "structure/dvf/journal/disk.h"
 
-#include <sys/file.h>
-#include <unistd.h>
+#include <fcntl.h>
 
 #include <cerrno>
 #include <utility>
@@ -25,6 +24,17 @@ bool staysInside(const std::string& name) {
   return !name.empty() && name[0] != '/' && ("/" + name + "/").find("/../") == std::string::npos;
 }
 
+std::string stateOf(const struct stat& file) {
+  return std::to_string(file.st_ino) + ' ' + std::to_string(file.st_size) + ' ' +
+         std::to_string(file.st_mtim.tv_sec) + ' ' + std::to_string(file.st_mtim.tv_nsec);
+}
+
+std::string stateOf(int folder, const std::string& name) {
+  struct stat info;
+  const bool isThere = fstatat(folder, name.c_str(), &info, AT_SYMLINK_NOFOLLOW) == 0;
+  return isThere ? stateOf(info) : "";
+}
+
 bool exists(const std::string& path) {
   struct stat info;
   return lstat(path.c_str(), &info) == 0;
@@ -33,18 +43,6 @@ bool exists(const std::string& path) {
 bool isRegular(const std::string& path) {
   struct stat info;
   return lstat(path.c_str(), &info) == 0 && S_ISREG(info.st_mode);
-}
-
-std::string readAll(int descriptor) {
-  constexpr size_t kLongestList = 64 << 20;
-  std::string text;
-  char block[4096];
-  lseek(descriptor, 0, SEEK_SET);
-  for (ssize_t count; (count = read(descriptor, block, sizeof block)) > 0;) {
-    text.append(block, static_cast<size_t>(count));
-    if (text.size() > kLongestList) return "";
-  }
-  return text;
 }
 
 bool failToWrite(const std::string& path) {
@@ -57,11 +55,6 @@ bool failToWrite(const std::string& path) {
 void failToWriteTo(const std::string& folder) {
   dpgError(CANT_MOVE, 1, "Failed to write to %s: %s\n", folder.c_str(),
            plat::ErrorText(errno).c_str());
-}
-
-Lock tryLock(int descriptor) {
-  if (flock(descriptor, LOCK_EX | LOCK_NB) == 0) return LOCKED;
-  return errno == EWOULDBLOCK ? HELD : UNKNOWN;
 }
 
 FolderLock::FolderLock(const std::string& folder, int seconds)

@@ -25,12 +25,14 @@ std::string folderOf(const std::string& path);
 // have written these, so their names are checked first.
 bool staysInside(const std::string& name);
 
+// Returns a text that tells a file from all others that have had its name, and from itself before
+// it was changed. Renaming the file doesn't change the text. Returns "" if there is no such file.
+// `folder` and `name` are those of fstatat().
+std::string stateOf(int folder, const std::string& name);
+std::string stateOf(const struct stat& file);
+
 bool exists(const std::string& path);
 bool isRegular(const std::string& path);
-
-// Returns the content of a file in which a job has listed its output files. Returns "" if the file
-// is longer than any such list can be: reading a huge damaged file could fill the memory.
-std::string readAll(int descriptor);
 
 enum Error : int32_t { CANT_MOVE = 11993, NOTHING_WRITTEN = 11994 };
 
@@ -39,12 +41,6 @@ bool failToWrite(const std::string& path);
 
 // Reports that no file can be created in the output folder `folder`, for the reason in errno.
 void failToWriteTo(const std::string& folder);
-
-// Result of tryLock(): this process has the lock now (LOCKED), or another one has it (HELD). The
-// system releases a lock when its holder ends, however that happens.
-enum Lock { LOCKED, HELD, UNKNOWN };  // UNKNOWN: the file system has no locks
-
-Lock tryLock(int descriptor);
 
 // Lock on an output folder, so that only one job at a time moves its files into place there.
 class FolderLock {

@@ -15,11 +15,6 @@
 namespace journal {
 namespace {
 
-bool isTrustedFile(const std::string& path) {
-  struct stat info;
-  return lstat(path.c_str(), &info) == 0 && plat::IsTrusted(info, path);
-}
-
 bool isNamedBy(const std::string& structure, const std::string& shape) {
   dvfStructureContents contents;
   return !readStructure(structure, &contents) ||
@@ -45,22 +40,22 @@ bool isOfAnother(const std::string& structure, const std::string& shape) {
 }  // namespace
 
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
-  if (!isTrustedFile(path)) return false;
-  const bool known = isShapeList(path) ? readShapeList(path, contents)
-                                       : dvfWriters.structureContents &&
-                                             dvfWriters.structureContents(path.c_str(), contents);
+  const bool known =
+      (isShapeList(path) ? readShapeList(path, contents)
+                         : dvfWriters.structureContents &&
+                               dvfWriters.structureContents(path.c_str(), contents)) &&
+      plat::IsTrusted(contents->file, path);
   std::erase_if(contents->shapes, [](const std::string& name) { return !dvfFormatOfShape(name); });
   return known;
 }
 
 Names shapesOf(const std::string& structure, const dvfStructureContents& contents) {
   Names shapes;
-  struct stat info;
-  if (lstat(structure.c_str(), &info) != 0) return shapes;
-  UserReach reach(folderOf(structure), {info.st_uid, info.st_gid});
+  UserReach reach(folderOf(structure));
   for (const std::string& name : contents.shapes) {
     const std::string shape = folderOf(structure) + name;
-    if (staysInside(name) && reach.find(name) && !isOfAnother(structure, shape)) {
+    if (staysInside(name) && reach.isFreeTo(contents.file, name) &&
+        !isOfAnother(structure, shape)) {
       shapes.insert(shape);
     }
   }
@@ -68,7 +63,8 @@ Names shapesOf(const std::string& structure, const dvfStructureContents& content
 }
 
 std::string packageRoot(const std::string& path, const std::string& name) {
-  if (!isTrustedFile(path)) return "";
+  struct stat info;
+  if (lstat(path.c_str(), &info) != 0 || !plat::IsTrusted(info, path)) return "";
   const dpgTemporaryFolder folder("package");
   if (!folder) return "";
   const std::string structure = folder.path() + "structure.kss";

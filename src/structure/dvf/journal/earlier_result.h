@@ -17,8 +17,8 @@ namespace journal {
 bool readStructure(const std::string& path, dvfStructureContents* contents);
 
 // Returns the full names of the shapes that belong to the structure file or list of shapes
-// `structure`. `contents` is what readStructure has read from it. Leaves out shapes that the owner
-// of the file `structure` isn't allowed to remove.
+// `structure`. `contents` is what readStructure has read from it. Leaves out shapes that somebody
+// who may write the file `structure` could neither remove nor overwrite himself.
 Names shapesOf(const std::string& structure, const dvfStructureContents& contents);
 
 // Returns the model of an earlier package, according to the structure file in it, or "" if there is

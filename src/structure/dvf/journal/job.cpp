@@ -5,12 +5,13 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "foundation/dpg/abandon.h"
 #include "foundation/dpg/directory.h"
+#include "foundation/dpg/message.h"
 #include "foundation/dpg/temporaries.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/recovery.h"
-#include "structure/dvf/journal/signals.h"
 
 namespace journal {
 namespace {
@@ -38,7 +39,7 @@ dvfOutputFiles::~dvfOutputFiles() {
     const auto& [path, withContent] = *own;
     if (!withContent) {
       journal::removeEmptyFolders(path);
-    } else if (journal::exists(path)) {
+    } else if (!dpgTemporaryRemove(path) && journal::exists(path)) {
       dpgDirectoryRemoveTree(path.c_str());
     }
   }
@@ -66,9 +67,10 @@ void dvfFileRecoverOutputs(const dvfFile* file) {
   if (!file->outputs->recovered.insert(folder).second) return;
   dpgTempDirectoryClear();
   const journal::FolderLock held(folder);
-  const journal::Undisturbed undisturbed;
-  journal::recoverAll(folder, {journal::placeOf(folder)});
-  dpgTemporariesClear(folder);
+  const dpgUndisturbed undisturbed;
+  if (journal::recoverAll(folder, {journal::placeOf(folder)})) return;
+  dpgPrint("Another user's unfinished work lies in %s: only a job of that user completes it\n",
+           dpgTemporaryShown(folder).c_str());
 }
 
 void dvfFileFolderOwn(const dvfFile* file, const std::string& path, bool withContent) {
@@ -82,7 +84,6 @@ std::string dvfFileFolderHold(const dvfFile* file, const std::string& path) {
 }
 
 void dvfFileFolderDisown(const dvfFile* file, const std::string& path) {
-  dpgTemporaryUnmark(path);
   if (!file->outputs) return;
   std::erase_if(file->outputs->ownFolders, [&](const auto& own) { return own.first == path; });
 }

@@ -8,34 +8,28 @@
 #include <filesystem>
 #include <utility>
 
+#include "foundation/dpg/abandon.h"
 #include "foundation/dpg/error.h"
-#include "platform/plat/file.h"
 #include "structure/dvf/journal/disk.h"
 #include "structure/dvf/journal/move_plan.h"
 #include "structure/dvf/journal/shape_list.h"
-#include "structure/dvf/journal/signals.h"
 #include "structure/dvf/journal/user_reach.h"
 
 namespace journal {
 
-JobFolder::JobFolder(const std::string& path) : list_{.folder = path, .path = path + kUnfinished} {}
+JobFolder::JobFolder(const std::string& path) : list_{.folder = path} {}
 
 JobFolder::~JobFolder() {
-  if (descriptor_ < 0 && !hasNames_) return;
-  const Undisturbed undisturbed;
-  if (descriptor_ >= 0) {
-    removeStarted(list_);
-    close(descriptor_);
-  }
+  const dpgUndisturbed undisturbed;
+  list_.hidden = nullptr;
   names_.close();
-  if (leftovers_) leftovers_->files = -1;
 }
 
 std::string JobFolder::add(OutputFile file) {
   // Messages name folders as the job does, since path() may be a name that only this process knows
   // (see dpgTemporaryHold).
   std::string shown = file.path.substr(0, file.path.size() - file.name.size());
-  bool isStarted = (descriptor_ >= 0 || begin()) && createStarted(&file);
+  bool isStarted = begin() && createStarted(&file);
   if (isStarted && !canTake(folderOf(path() + file.name), file)) {
     isStarted = false;
     shown = folderOf(file.path);
@@ -56,20 +50,16 @@ std::string JobFolder::find(const std::string& path) const {
 }
 
 std::string JobFolder::take(const std::string& name, const std::string& owner) {
-  if (!hasNames_ && exists(path())) {
-    ownSignals();
-    const Undisturbed undisturbed;
-    openNames();
-  }
+  if (exists(path())) openNames();
   return names_.take(name, owner);
 }
 
 void JobFolder::follow(JobFolder* first) {
-  // Returns how a list in the folder `from` refers to the list of `to`.
+  // Returns how a list in the folder `from` refers to the hidden folder in `to`.
   const auto refer = [](const JobFolder& from, const JobFolder& to) {
     std::error_code error;
-    return OtherList{.identity = plat::FileIdentity(to.descriptor_, to.list_.path),
-                     .folder = std::filesystem::relative(to.path(), from.path(), error)};
+    return OtherFolder{.identity = to.list_.hidden->identity(),
+                       .folder = std::filesystem::relative(to.path(), from.path(), error)};
   };
   list_.first = refer(*this, *first);
   first->list_.others.push_back(refer(*first, *this));
@@ -78,7 +68,7 @@ void JobFolder::follow(JobFolder* first) {
 bool JobFolder::prepare() {
   std::stable_sort(files_.begin(), files_.end(),
                    [](const OutputFile& a, const OutputFile& b) { return a.kind < b.kind; });
-  return planMoves(files_, &list_) && (writeSteps(descriptor_, list_) || failToWrite(list_.path));
+  return planMoves(files_, &list_) && (writeSteps(&list_) || failToWrite(path()));
 }
 
 bool JobFolder::replaces() const {
@@ -87,15 +77,13 @@ bool JobFolder::replaces() const {
   });
 }
 
-bool JobFolder::save() {
-  // Saving one file takes some milliseconds. Saving the whole disk takes a tenth of a second or
-  // more, since it includes what other programs have written.
-  constexpr size_t kFewFiles = 50;
+bool JobFolder::save(bool wholeDisk) {
   // Some kinds of disks can't do this (EINVAL), and the job goes on.
   const auto save = [](int file, int (*function)(int)) {
     return function(file) == 0 || errno == EINVAL;
   };
-  if (list_.steps.size() > kFewFiles) return save(descriptor_, syncfs) || failToWrite(list_.path);
+  const int list = list_.hidden->descriptor();
+  if (wholeDisk) return save(list, syncfs) || failToWrite(path());
   for (const Step& step : list_.steps) {
     if (step.number == "-") continue;
     const int file = open(startedName(list_, step.number).c_str(), O_RDONLY | O_CLOEXEC);
@@ -105,7 +93,7 @@ bool JobFolder::save() {
     errno = error;
     if (!isSaved) return failToWrite(list_.folder + step.name);
   }
-  return save(descriptor_, fdatasync) || failToWrite(list_.path);
+  return save(list, fdatasync) || failToWrite(path());
 }
 
 std::string JobFolder::mainOutput() const {
@@ -128,71 +116,40 @@ std::string JobFolder::mainOutput() const {
 // on another disk, to which a link leads.
 bool JobFolder::canTake(const std::string& folder, const OutputFile& file) {
   if (folder == path() || !checked_.insert(folder).second) return true;
-  UserReach reach(path(), list_.user);
+  UserReach reach(path());
   const auto place = reach.find(file.name);
   return !place || canMove(startedName(list_, file.number), place->folder);
 }
 
-// Creates two files in the output folder. One lists how the output files are moved to their
-// final names, the other the names that running jobs have taken. Returns false and sets errno on
-// failure.
+// Makes the job's hidden folder in the output folder, unless it is there, and opens the list of the
+// names that running jobs have taken. Returns false and sets errno on failure.
 bool JobFolder::begin() {
-  ownSignals();
-  const Undisturbed undisturbed;
-  if (!openList()) return false;
+  const dpgUndisturbed undisturbed;
+  if (list_.hidden) return true;
+  list_.hidden = dpgUnfinished::make(path());
+  if (!list_.hidden) return false;
   openNames();
   return true;
 }
 
-// Opens the file with the names that running jobs have taken, unless it is open. Tells signal
-// handlers what the job has in this folder now.
 void JobFolder::openNames() {
+  const dpgUndisturbed undisturbed;
   if (!std::exchange(hasNames_, true)) names_.open(path() + kTakenNames);
-  if (leftovers_) leftovers_->files = -1;
-  leftovers_ = addLeftovers(list_.path, names_.descriptor());
 }
 
-// Creates the job's list of moves in the output folder and locks it. Its name is ".unfinished_1" or
-// has the next free number. Returns false and sets errno on failure.
-bool JobFolder::openList() {
-  for (int number = 1; descriptor_ < 0; number++) {
-    list_.path = path() + kUnfinished + std::to_string(number);
-    const int descriptor = open(list_.path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
-    if (descriptor < 0 && errno != EEXIST) return false;
-    if (descriptor < 0) continue;
-    struct stat info;
-    if (tryLock(descriptor) != HELD && fstat(descriptor, &info) == 0 && info.st_nlink > 0) {
-      descriptor_ = plat::OutOfTheWay(descriptor);
-    } else {
-      close(descriptor);  // another job has removed the list as a leftover
-    }
-  }
-  return true;
-}
-
-// Creates an empty output file, whose temporary name ends with the next free number. The writer
-// then opens this file. So no other user can put a link of the same name there, which would lead
-// the writer to another file. Returns false and sets errno on failure.
+// Creates an empty output file with the next number. Returns false and sets errno on failure.
 bool JobFolder::createStarted(OutputFile* file) {
-  for (;;) {
-    if (!plat::WriteAll(descriptor_, "\n")) return false;
-    list_.files++;
-    if (leftovers_) leftovers_->files = static_cast<int>(list_.files);
-    file->number = std::to_string(list_.files);
-    const std::string started = startedName(list_, file->number);
-    unlink(started.c_str());  // fails for files of other users in a folder like /tmp
-    const int descriptor =
-        open(started.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0666);
-    if (descriptor < 0 && errno == EEXIST) continue;
-    if (descriptor < 0) return false;
-    const timespec longAgo[2] = {};
-    // Give the empty file an old time. Opening the file for writing changes this time, which shows
-    // later that the writer has written the file, even if it is still empty.
-    futimens(descriptor, longAgo);
-    const bool isKnown = fstat(descriptor, &file->begun) == 0;
-    close(descriptor);
-    return isKnown;
-  }
+  file->number = std::to_string(files_.size() + 1);
+  const int descriptor = open(startedName(list_, file->number).c_str(),
+                              O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  if (descriptor < 0) return false;
+  const timespec longAgo[2] = {};
+  // Give the empty file an old time. Opening the file for writing changes this time, which shows
+  // later that the writer has written the file, even if it is still empty.
+  futimens(descriptor, longAgo);
+  const bool isKnown = fstat(descriptor, &file->begun) == 0;
+  close(descriptor);
+  return isKnown;
 }
 
 }  // namespace journal

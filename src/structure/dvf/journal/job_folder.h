@@ -14,8 +14,6 @@
 
 namespace journal {
 
-struct Leftovers;
-
 struct OutputFile {
   dvfOutputKind kind;
   std::string name;         // relative to the output folder
@@ -55,11 +53,11 @@ class JobFolder {
   // These functions prepare the end of the job in this folder. Then carryOut (move_list.h) gives
   // the output files their final names. prepare() does everything that can fail, before any
   // earlier file is touched. Where replaces() is true, an earlier file goes; save() then brings the
-  // new ones to the disk first, so that a power cut can't cost both. prepare() and save() return
-  // false after an error.
+  // new ones to the disk first, so that a power cut can't cost both: each file for itself or, with
+  // `wholeDisk`, all at once. prepare() and save() return false after an error.
   bool prepare();
   bool replaces() const;
-  bool save();
+  bool save(bool wholeDisk);
 
   // Returns the full name of the most important file that the job writes into this folder. That is
   // the package (a single file with all outputs) or the last structure file, else the first shape.
@@ -69,16 +67,13 @@ class JobFolder {
 
  private:
   bool begin();
-  bool openList();
   void openNames();
   bool createStarted(OutputFile* file);
   bool canTake(const std::string& folder, const OutputFile& file);
 
-  MoveList list_;
-  int descriptor_ = -1;  // locked descriptor of the list; -1 until there is a file
+  MoveList list_;  // without a hidden folder until there is a file
   TakenNames names_;
   bool hasNames_ = false;  // whether `names_` has been opened, or couldn't be
-  Leftovers* leftovers_ = nullptr;
   std::vector<OutputFile> files_;
   Names checked_;  // folders below `path()` that canTake() has seen
 };

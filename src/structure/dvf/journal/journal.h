@@ -6,15 +6,16 @@
 // file is removed, the shapes are moved into place, and last the new structure file. A job that
 // fails leaves the earlier result unchanged.
 //
-//   OUT/.unfinished_1               list of the moves to make; locked while the job runs
-//   OUT/.unfinished_1_1, _1_2 ...   the job's files
-//   OUT/.unfinished_1_old0 ...      earlier files, until all new ones are in place
-//   OUT/.unfinished_names           names that running jobs have taken
+//   OUT/.unfinished_1/             hidden folder of the job, which only its user can open
+//   OUT/.unfinished_1/list         the moves to make; locked while the job runs
+//   OUT/.unfinished_1/1, 2 ...     the job's files
+//   OUT/.unfinished_1/old0 ...     earlier files, until all new ones are in place
+//   OUT/.unfinished_names          names that running jobs have taken
 //
-// When a job starts, it looks for such lists in its output folder. If the job that wrote a list has
-// ended, the new job makes the moves if the list is complete, and else removes the files. A job
-// with several output folders has a list in each, and they refer to each other: the moves are made
-// in all of these folders or in none.
+// When a job starts, it looks for such folders of its user. If the job that made one has ended, the
+// new job makes the moves if the list is complete and nothing newer is in their way, and else
+// removes the files. A job with several output folders has a list in each, and they refer to each
+// other: the moves are made in all of these folders or in none.
 //
 // The other files here are inside the library:
 //
@@ -23,11 +24,10 @@
 //   move.cpp           moves them into place, as move_plan.h decides
 //   move_list.h        the list on disk, and how its moves are made
 //   recovery.h         what killed jobs have left
-//   signals.h          what a signal that ends the process finds
 //   earlier_result.h   which files belong to an earlier result; shape_list.h if that has no
 //                      structure file to tell it
 //   claims.h           names that are taken; taken_names.h for jobs that run at the same time
-//   user_reach.h       files as far as a user may change them
+//   user_reach.h       files as far as their names may be followed
 #pragma once
 
 #include <cstdint>
@@ -88,14 +88,6 @@ std::string dvfFileFolderHold(const dvfFile* file, const std::string& path);
 // dvfFileFolderOwn. Call this if the folder shall stay, or if it was removed already and another
 // job may use its name.
 void dvfFileFolderDisown(const dvfFile* file, const std::string& path);
-
-// ---- Signals
-
-// For handlers of signals that end the process; `number` is the signal. Removes the files of the
-// current job, with system calls only. Returns false while files are being moved. The handler must
-// then return, and end(number) is called after the move to end the process. Also returns false when
-// the handler of an earlier signal is removing the files and will end the process.
-bool dvfOutputsAbandon(int number, void (*end)(int number));
 
 // ---- Inside the library
 

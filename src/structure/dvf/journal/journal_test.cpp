@@ -1,9 +1,7 @@
 #include "structure/dvf/journal/journal.h"
 
-#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -15,7 +13,7 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
-#include "platform/plat/file.h"
+#include "foundation/dpg/unfinished.h"
 #include "structure/dvf/journal/job_folder.h"
 #include "structure/dvf/journal/move_list.h"
 #include "structure/dvf/journal/recovery.h"
@@ -92,21 +90,57 @@ TEST(recoverAll, CompletesAJobInAllItsFoldersOrInNone) {
   }
 }
 
-// The list of another user may lead to folders that are closed to him.
-TEST(recoverAll, CompletesForOthersWhereTheyMayGo) {
-  if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
-  for (const bool isOpen : {true, false}) {
-    SCOPED_TRACE(isOpen ? "open" : "closed");
+// Monday's killed job must not replace Tuesday's result, which another user may have made.
+TEST(recoverAll, LeavesWhatIsNewer) {
+  for (const std::string newer : {"frame.kss", "sub/bolt.kss"}) {
+    SCOPED_TRACE(newer);
     const TestFolder folder;
     leaveTwoFolders(folder, true);
-    fs::permissions(folder.path, fs::perms(0777));
-    fs::permissions(folder.path + "sub", fs::perms(isOpen ? 0777 : 0755));
-    for (const char* list : {".unfinished_1", "sub/.unfinished_1"}) {
-      ASSERT_EQ(chown((folder.path + list).c_str(), 65534, 65534), 0);
-    }
+    folder.write(newer, "newer");
     recoverIn(folder.path);
-    EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/bolt.kss"), isOpen ? "newnew" : "oldold");
+    const std::string other = newer == "frame.kss" ? "sub/bolt.kss" : "frame.kss";
+    EXPECT_EQ(folder.read(newer) + folder.read(other), "newerold");
+    EXPECT_FALSE(folder.has(".unfinished_1") || folder.has("sub/.unfinished_1"));
   }
+}
+
+// Only its own user can complete it, so that nobody's list is carried out with the rights of others.
+TEST(recoverAll, TellsOfTheWorkOfOtherUsers) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root can give folders away";
+  const TestFolder folder;
+  leaveTwoFolders(folder, true);
+  ASSERT_EQ(chown((folder.path + ".unfinished_1").c_str(), 65534, 65534), 0);
+  EXPECT_FALSE(journal::recoverAll(folder.path, {journal::placeOf(folder.path)}));
+  EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/bolt.kss"), "oldold");
+  EXPECT_TRUE(folder.has(".unfinished_1"));
+}
+
+// Lists the steps of a job in an output folder. Its files contain "new".
+journal::MoveList listOf(const std::string& folder, const std::vector<journal::Step>& steps) {
+  journal::MoveList list = {
+      .folder = folder, .hidden = dpgUnfinished::make(folder), .steps = steps};
+  for (const journal::Step& step : steps) {
+    if (step.number != "-") std::ofstream(journal::startedName(list, step.number)) << "new";
+  }
+  EXPECT_TRUE(journal::writeSteps(&list));
+  return list;
+}
+
+// Somebody converts the product while the job of another user is killed amid its moves.
+TEST(recoverAll, GivesEarlierFilesBackBesideANewerOne) {
+  const TestFolder folder;
+  for (const char* name : {"frame.kss", "frame.ol"}) folder.write(name, "old");
+  const journal::MoveList list = listOf(
+      folder.path, {{"-", "frame.kss"}, {"-", "frame.ol"}, {"1", "frame.ol"}, {"2", "frame.kss"}});
+  EXPECT_TRUE(journal::isCurrent(list));
+  fs::rename(folder.path + "frame.kss", list.hidden->path() + "old0");
+  fs::rename(folder.path + "frame.ol", list.hidden->path() + "old1");
+  fs::rename(list.hidden->path() + "1", folder.path + "frame.ol");
+  EXPECT_TRUE(journal::isCurrent(list));
+  folder.write("frame.kss", "newer");
+  EXPECT_FALSE(journal::isCurrent(list));
+  journal::undo(list);
+  EXPECT_EQ(folder.read("frame.kss") + folder.read("frame.ol"), "newerold");
 }
 
 // Nobody may remove or replace a file on a server while somebody else has it open. Here a folder is
@@ -114,17 +148,11 @@ TEST(recoverAll, CompletesForOthersWhereTheyMayGo) {
 TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
   const TestFolder folder;
   for (const char* name : {"frame.kss", "sub/frame.ol", "frame.ksz/in"}) folder.write(name, "old");
-  journal::MoveList list = {.folder = folder.path,
-                            .path = folder.path + ".unfinished_1",
-                            .files = 3,
-                            .steps = {{"-", "frame.kss"},
-                                      {"-", "sub/frame.ol"},
-                                      {"1", "sub/frame.ol"},
-                                      {"2", "frame.kss"},
-                                      {"3", "frame.ksz"}}};
-  for (const char* number : {"1", "2", "3"}) {
-    folder.write(std::string(".unfinished_1_") + number, "new");
-  }
+  journal::MoveList list = listOf(folder.path, {{"-", "frame.kss"},
+                                                {"-", "sub/frame.ol"},
+                                                {"1", "sub/frame.ol"},
+                                                {"2", "frame.kss"},
+                                                {"3", "frame.ksz"}});
   std::string failed;
   EXPECT_FALSE(journal::carryOut({&list}, &failed));
   EXPECT_EQ(errno, EISDIR);
@@ -133,22 +161,16 @@ TEST(dvfFileMoveOutputs, AFailedMoveIsUndone) {
   fs::remove_all(folder.path + "frame.ksz");
   EXPECT_TRUE(journal::carryOut({&list}, &failed));
   EXPECT_EQ(folder.read("frame.kss") + folder.read("sub/frame.ol"), "newnew");
+  list.hidden = nullptr;
   EXPECT_EQ(std::distance(fs::recursive_directory_iterator(folder.path), {}), 4);
 }
 
 TEST(dvfFileMoveOutputs, AFailedMoveIsUndoneInAllFolders) {
   const TestFolder folder;
   for (const char* name : {"frame.kss", "a/bolt.kss", "b/nut.kss/in"}) folder.write(name, "old");
-  const auto listOf = [&](const std::string& place, const std::string& name) {
-    folder.write(place + ".unfinished_1_1", "new");
-    return journal::MoveList{.folder = folder.path + place,
-                             .path = folder.path + place + ".unfinished_1",
-                             .files = 1,
-                             .steps = {{"-", name}, {"1", name}}};
-  };
-  const auto frame = listOf("", "frame.kss"), bolt = listOf("a/", "bolt.kss");
-  auto nut = listOf("b/", "nut.kss");
-  nut.steps.erase(nut.steps.begin());
+  journal::MoveList frame = listOf(folder.path, {{"-", "frame.kss"}, {"1", "frame.kss"}});
+  journal::MoveList bolt = listOf(folder.path + "a/", {{"-", "bolt.kss"}, {"1", "bolt.kss"}});
+  journal::MoveList nut = listOf(folder.path + "b/", {{"1", "nut.kss"}});
   std::string failed;
   EXPECT_FALSE(journal::carryOut({&frame, &nut, &bolt}, &failed));
   EXPECT_EQ(failed, folder.path + "b/nut.kss");
@@ -185,10 +207,9 @@ TEST(dvfFileMoveOutputs, TheEarlierProductGoesBeforeItsParts) {
   write(DVF_OUTPUT_FILE_COMPANION, "frame.mat");
   write(DVF_OUTPUT_FILE_STRUCTURE, "frame.kss");
   ASSERT_TRUE(job.prepare());
-  std::string steps = folder.read(".unfinished_1");
-  std::replace(steps.begin(), steps.end(), '\0', ' ');
-  EXPECT_THAT(steps, testing::HasSubstr("- frame.kss - bolt.kss - frame.mat 2 frame.mat 1 bolt.kss "
-                                        "3 frame.kss "));
+  std::string steps;
+  for (const journal::Step& step : job.list().steps) steps += step.number + " " + step.name + " ";
+  EXPECT_EQ(steps, "- frame.kss - bolt.kss - frame.mat 2 frame.mat 1 bolt.kss 3 frame.kss ");
 }
 
 // Scenes have different shape files from the viewer's, so neither replaces those of the other.
@@ -243,36 +264,6 @@ TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
   EXPECT_FALSE(frame.temporary.has("out/.unfinished_names"));
 }
 
-// Writes a complete list that removes `name`, as if its job had been killed before the move.
-std::string leaveList(dvfTestFile& file, const std::string& list, const std::string& name) {
-  file.write(list, "");
-  const std::string path = file.folder + "/" + list;
-  const int descriptor = open(path.c_str(), O_RDONLY);
-  const std::string end = '.' + plat::FileIdentity(descriptor, path);
-  close(descriptor);
-  std::ofstream(path) << '-' << '\0' << name << '\0' << end << '\0';
-  return path;
-}
-
-// Somebody may copy such a list from elsewhere, together with its folder.
-TEST(dvfFileMoveOutputs, AForeignListNamesNothingOutside) {
-  dvfTestFile file;
-  file.write("precious", "mine");
-  leaveList(file, "out/.unfinished_1", "../precious");
-  file.open("frame.asm");
-  EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
-  EXPECT_EQ(file.read("precious"), "mine");
-}
-
-TEST(dvfFileMoveOutputs, AListOfEndlessLengthIsNotRead) {
-  dvfTestFile file;
-  file.write("out/frame.ol", "mine");
-  file.write("out/.unfinished_1", std::string("-\0frame.ol\0-\0", 13) + std::string(64 << 20, 'x') +
-                                      std::string("\0.\0", 3));
-  file.open("frame.asm");
-  EXPECT_EQ(file.read("out/frame.ol"), "mine");
-}
-
 // A long job would otherwise fail at its end.
 TEST(dvfFileStartOutput, AFolderOnAnotherDiskIsRefusedAtOnce) {
   dvfTestFile file;
@@ -285,22 +276,37 @@ TEST(dvfFileStartOutput, AFolderOnAnotherDiskIsRefusedAtOnce) {
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("out/olfiles/: Invalid cross-device link"));
 }
 
-// In a folder like /tmp, a job can't remove a file of another user that has the name of a started
-// file. The test uses a folder instead, which can't be removed like a file either.
-TEST(dvfFileStartOutput, TakesAnotherNumberWhereSomethingStays) {
+TEST(dvfFileStartOutput, LeavesListsOfEarlierVersionsAlone) {
   dvfTestFile file;
-  file.write("out/.unfinished_1_1/theirs", "");
+  file.write("out/.unfinished_1", "\n");
   const std::string path = dvfFileOutputPath(file.get(), "frame.ini", nullptr);
-  const std::string started = dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, path);
-  EXPECT_TRUE(started.ends_with("/.unfinished_1_2")) << started;
-  EXPECT_TRUE(fs::is_regular_file(fs::symlink_status(started))) << "no link can take its place";
-  std::ofstream(started) << "new";
+  std::ofstream(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, path)) << "new";
   const std::string extra = dvfFileOutputPath(file.get(), "notes.txt", nullptr);
   EXPECT_NE(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_EXTRA, extra), "");
   std::string mainOutput;
   EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
   EXPECT_EQ(file.read("out/frame.ini"), "new");
   EXPECT_FALSE(file.temporary.has("out/notes.txt")) << "nobody wrote it";
+  EXPECT_TRUE(file.temporary.has("out/.unfinished_1"));
+}
+
+// The members of a team can use each other's results, though the hidden folder is private.
+TEST(dvfFileStartOutput, GivesFilesTheRightsOfTheirFolder) {
+  if (geteuid() != 0) GTEST_SKIP() << "only root has more than one group for sure";
+  constexpr gid_t kTeam = 65534;
+  dvfTestFile file;
+  const std::string out = file.folder + "/out";
+  ASSERT_EQ(chown(out.c_str(), 0, kTeam), 0);
+  ASSERT_EQ(chmod(out.c_str(), 02775), 0);
+  const mode_t mask = umask(002);
+  std::ofstream(dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_TICKET, out + "/frame.ini"));
+  umask(mask);
+  std::string mainOutput;
+  EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
+  struct stat info;
+  ASSERT_EQ(stat((out + "/frame.ini").c_str(), &info), 0);
+  EXPECT_EQ(info.st_gid, kTeam);
+  EXPECT_EQ(info.st_mode & 07777, 0664u);
 }
 
 // The folder of a package is opened under a name such as "/proc/self/fd/6/".
@@ -314,78 +320,37 @@ TEST(dvfFileStartOutput, AnErrorNamesTheFolderAsTheJobSpellsIt) {
   EXPECT_THAT(dpgErrorGetLastText(), testing::StartsWith("Failed to write to /out/: No such file"));
 }
 
-// Every user who can write to the output folder can put a list there.
-TEST(dvfFileMoveOutputs, DoesForOthersWhatTheyCouldDoThemselves) {
+// A structure file names shapes, which go together with it. Everybody who may write the structure
+// file can add the name of any other file.
+TEST(UserReach, FilesAreFreeToThoseWhoCouldChangeThemAnyway) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
-  constexpr uid_t kNobody = 65534, kUnnamed = 61001;
+  constexpr uid_t kMine = 0, kOther = 65534;
   const struct {
     const char* name;
-    uid_t user;   // and his group, to which the folder "sub" belongs
-    mode_t mode;  // of that folder
-    std::string victim;
-    bool stays;
-  } cases[] = {{"in a folder for all", kNobody, 0777, "sub/frame.ol", false},
-               {"in a folder that they can't change", kNobody, 0755, "sub/frame.ol", true},
-               {"in a folder where each has his own", kNobody, 01777, "sub/frame.ol", true},
-               {"in their group's folder", kUnnamed, 0775, "sub/frame.ol", false},
-               {"beyond a link", kNobody, 0777, "link/frame.ol", true}};
+    uid_t owner;  // of the structure file, and its group
+    mode_t list, folder, shape;
+    bool isFree;
+  } cases[] = {
+      {"of the user alone", kMine, 0644, 0700, 0600, true},
+      {"of another user, in a folder for all", kOther, 0644, 0777, 0644, true},
+      {"of another user, in a folder of this user", kOther, 0644, 0755, 0644, false},
+      {"of another user, in a folder where each has his own", kOther, 0644, 01777, 0644, false},
+      {"for a group, in its folder", kMine, 0664, 0775, 0644, true},
+      {"for a group, in a folder of this user", kMine, 0664, 0755, 0644, false},
+      {"for a group, like the shape", kMine, 0664, 0755, 0664, true},
+      {"for a group that can't get to the shape", kMine, 0664, 0700, 0664, false},
+      {"for all", kMine, 0666, 0775, 0644, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    dvfTestFile file;
-    fs::permissions(file.folder + "/out", fs::perms(0777));
-    fs::create_directory(file.folder + "/out/sub");
-    fs::create_directory_symlink("sub", file.folder + "/out/link");
-    file.write("out/sub/frame.ol", "root's");
-    ASSERT_EQ(chown((file.folder + "/out/sub").c_str(), geteuid(), c.user), 0);
-    chmod((file.folder + "/out/sub").c_str(), c.mode);
-    const std::string list = "out/.unfinished_1";
-    ASSERT_EQ(chown(leaveList(file, list, c.victim).c_str(), c.user, c.user), 0);
-    file.open("frame.asm");
-    EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), c.stays);
-    EXPECT_EQ(file.temporary.has(list), c.stays);
-  }
-}
-
-// The members of a team often can't write into each other's files, but into a common folder.
-TEST(dvfFileMoveOutputs, CompletesWhatOthersHaveLeft) {
-  if (geteuid() != 0) GTEST_SKIP() << "only root can become another user";
-  for (const bool isWritable : {true, false}) {
-    SCOPED_TRACE(isWritable ? "in a folder for all" : "in a folder that only they can change");
-    dvfTestFile file;
-    fs::permissions(file.folder, fs::perms(0755));
-    fs::permissions(file.folder + "/out", fs::perms(0777));
-    file.write("out/sub/frame.ol", "root's");
-    fs::permissions(file.folder + "/out/sub", fs::perms(isWritable ? 0777 : 0755));
-    leaveList(file, "out/.unfinished_1", "sub/frame.ol");
-    const OrdinaryUser user;
-    file.open("frame.asm");
-    EXPECT_EQ(file.temporary.has("out/sub/frame.ol"), !isWritable);
-    EXPECT_EQ(file.temporary.has("out/.unfinished_1"), !isWritable) << "for their next job";
-  }
-}
-
-// Other users could rename a file of the user to the name of a list, even one that he has copied
-// from them.
-TEST(dvfFileMoveOutputs, AListCountsOnlyWhereItWasWritten) {
-  const struct {
-    const char* name;
-    const char* written;
-    bool isCopied, stays;
-  } cases[] = {{"as it was left", "out/.unfinished_1", false, false},
-               {"another name", "out/.unfinished_2", false, true},
-               {"another folder", "elsewhere/.unfinished_1", false, true},
-               {"a copy", "out/.unfinished_1", true, true}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    dvfTestFile file;
-    file.write("out/private/keys", "mine");
-    const std::string list = leaveList(file, c.written, "private/keys");
-    if (c.isCopied) fs::rename(list, list + ".old");
-    if (c.isCopied) fs::copy(list + ".old", list);
-    fs::rename(list, file.folder + "/out/.unfinished_1");
-    file.open("frame.asm");
-    EXPECT_EQ(file.temporary.has("out/private/keys"), c.stays);
-    EXPECT_FALSE(file.temporary.has("out/.unfinished_1"));
+    const TestFolder folder;
+    fs::permissions(folder.path, fs::perms(0755));
+    const std::string shape = folder.write("sub/frame.ol", "");
+    chmod(shape.c_str(), c.shape);
+    chmod((folder.path + "sub").c_str(), c.folder);
+    struct stat list = {};
+    list.st_uid = list.st_gid = c.owner;
+    list.st_mode = S_IFREG | c.list;
+    EXPECT_EQ(journal::UserReach(folder.path).isFreeTo(list, "sub/frame.ol"), c.isFree);
   }
 }
 
@@ -462,17 +427,4 @@ TEST(dvfFileRecoverOutputs, AnOutputFolderThatIsNoneHasNoLeftovers) {
   dvfFileRecoverOutputs(file);  // creates the folder again
   EXPECT_EQ(dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, job.folder + "/plain/a.ol"), "");
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("Not a directory"));
-}
-
-// Ctrl-C often comes together with a signal of the parent process.
-TEST(dvfOutputsAbandon, ASecondSignalLetsTheFirstRemoveAllFiles) {
-  dvfTestFile file;
-  const auto signalTwice = [&] {
-    file.open("frame.asm");
-    dvfFileStartOutput(file.get(), DVF_OUTPUT_FILE_SHAPE, file.folder + "/out/frame.ol");
-    const bool mayFirstEnd = dvfOutputsAbandon(SIGINT, nullptr);
-    const bool maySecondEnd = dvfOutputsAbandon(SIGTERM, nullptr);
-    _exit(mayFirstEnd && !maySecondEnd ? 0 : 1);
-  };
-  EXPECT_EXIT(signalTwice(), testing::ExitedWithCode(0), "");
 }

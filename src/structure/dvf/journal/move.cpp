@@ -1,8 +1,12 @@
 // Moves the files of a job into place, all together.
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <iterator>
+#include <set>
 #include <utility>
 
+#include "foundation/dpg/abandon.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/temporaries.h"
 #include "structure/dvf/file.h"
@@ -10,7 +14,6 @@
 #include "structure/dvf/journal/move_list.h"
 #include "structure/dvf/journal/recovery.h"
 #include "structure/dvf/journal/shape_list.h"
-#include "structure/dvf/journal/signals.h"
 #include "structure/dvf/output/output_selection.h"
 
 namespace journal {
@@ -62,6 +65,23 @@ bool lockFolders(const Folders& folders, std::vector<FolderLock>* locks, Places*
   return true;
 }
 
+// Brings the new files to the disk if earlier ones go. Returns false after an error.
+bool save(const Folders& folders) {
+  // Saving one file takes some milliseconds. Saving a whole disk takes a tenth of a second or more,
+  // since it includes what other programs have written.
+  constexpr size_t kFewFiles = 50;
+  size_t count = 0;
+  for (const auto& folder : folders) count += folder->list().steps.size();
+  const bool replaces = std::any_of(folders.begin(), folders.end(),
+                                    [](const auto& folder) { return folder->replaces(); });
+  std::set<dev_t> saved;
+  return !replaces || std::all_of(folders.begin(), folders.end(), [&](const auto& folder) {
+    struct stat info;
+    const bool wholeDisk = count > kFewFiles && stat(folder->path().c_str(), &info) == 0;
+    return (wholeDisk && !saved.insert(info.st_dev).second) || folder->save(wholeDisk);
+  });
+}
+
 // Moves the files of all these folders into place. Returns false after an error. If the error is
 // found before the first move, no file is moved.
 bool moveFolders(const Folders& folders) {
@@ -72,9 +92,7 @@ bool moveFolders(const Folders& folders) {
                        [step](const auto& folder) { return ((*folder).*step)(); });
   };
   if (!all(&JobFolder::prepare)) return false;
-  const bool replaces = std::any_of(folders.begin(), folders.end(),
-                                    [](const auto& folder) { return folder->replaces(); });
-  if (replaces && !all(&JobFolder::save)) return false;
+  if (!save(folders)) return false;
   std::vector<const MoveList*> lists;
   for (const auto& folder : folders) lists.push_back(&folder->list());
   std::string failed;
@@ -105,7 +123,7 @@ bool moveOutputs(dvfFile* file, std::string* mainOutput) {
   std::vector<FolderLock> locks;
   Places places;
   if (!lockFolders(folders, &locks, &places)) return false;
-  const Undisturbed undisturbed;
+  const dpgUndisturbed undisturbed;
   for (const auto& folder : folders) recoverAll(folder->path(), places);
   const bool moved = moveFolders(folders);
   if (file->outputLevel != DVF_LEVEL_EXTERNAL || hasStructure(*folders.front())) {

@@ -46,7 +46,7 @@ bool isWritten(const OutputFile& file, const std::string& started) {
 class Planner {
  public:
   Planner(const std::vector<OutputFile>& files, MoveList* list)
-      : files_(files), list_(list), reach_(list->folder, list->user) {}
+      : files_(files), list_(list), reach_(list->folder) {}
 
   void replace(const OutputFile& file);
   bool place(const OutputFile& file);
@@ -82,7 +82,11 @@ void Planner::replace(const OutputFile& file) {
     warnOfReplacing(isList ? structureOf(path) : path, known ? earlier.root : "unknown", isFamily);
   }
   for (const std::string& shape : shapes) {
-    if (isRegular(shape)) list_->steps.push_back({"-", shape.substr(list_->folder.size())});
+    const std::string name = shape.substr(list_->folder.size());
+    std::string state;
+    if (isRegular(shape) && reach_.isFreeTo(earlier.file, name, &state)) {
+      list_->steps.push_back({"-", name, state});
+    }
   }
 }
 

@@ -1,4 +1,4 @@
-// Inside the library: completes or removes what killed jobs have left behind.
+// Inside the library: completes or removes what killed jobs of this user have left behind.
 #pragma once
 
 #include <set>
@@ -12,10 +12,12 @@ using Places = std::set<std::string>;
 std::string placeOf(const std::string& folder);
 
 // Completes what killed jobs have left in an output folder: gives their output files the final
-// names, according to the list of moves that each job has left. If a list is incomplete, removes
-// its files instead. A job with several output folders is completed in all of them. If another job
-// is moving files into one of these, all are left for the next job. `folder` ends with '/'.
-// `locked` has the folders that this job has locked (FolderLock), among them `folder`.
-void recoverAll(const std::string& folder, const Places& locked);
+// names, according to the list of moves that each job has left. If a list is incomplete, or
+// something newer has one of these names, removes the output files instead. A job with several
+// output folders is completed in all of them. If another job is moving files into one of these, all
+// are left for the next job. `folder` ends with '/'. `locked` has the folders that this job has
+// locked (FolderLock), among them `folder`. Returns false if unfinished work of other users is
+// there, which stays.
+bool recoverAll(const std::string& folder, const Places& locked);
 
 }  // namespace journal

@@ -3,11 +3,13 @@
 #include "structure/dvf/journal/shape_list.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <iterator>
 
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
@@ -100,9 +102,14 @@ std::string contentsPath(const dvfFile* file, dvfFormatId format, const dvfSourc
 bool readShapeList(const std::string& path, dvfStructureContents* contents) {
   const int descriptor = open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
   if (descriptor < 0) return false;
-  const std::string text = readAll(descriptor);
+  // Others may have written the list, and a huge one could fill the memory.
+  constexpr off_t kLongest = 16 << 20;
+  const bool isList = fstat(descriptor, &contents->file) == 0 && S_ISREG(contents->file.st_mode) &&
+                      contents->file.st_size <= kLongest;
+  std::string text(isList ? static_cast<size_t>(contents->file.st_size) : 0, '\0');
+  const ssize_t count = pread(descriptor, text.data(), text.size(), 0);
   close(descriptor);
-  if (!text.ends_with('\0')) return false;
+  if (count != std::ssize(text) || !text.ends_with('\0')) return false;
   contents->root = text.c_str();
   for (size_t at = contents->root.size() + 1; at < text.size();
        at += contents->shapes.back().size() + 1) {

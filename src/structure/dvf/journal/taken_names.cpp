@@ -50,6 +50,7 @@ void TakenNames::open(const std::string& path, int seconds) {
     const bool isKnown = isLocked && fstat(descriptor, &info) == 0;
     if (isKnown && info.st_nlink == 1) {
       descriptor_ = plat::OutOfTheWay(descriptor);
+      abandoned_.set(leaveTakenNames, descriptor_, path);
       return;
     }
     ::close(descriptor);
@@ -63,12 +64,15 @@ void TakenNames::open(const std::string& path, int seconds) {
 }
 
 void TakenNames::close() {
+  abandoned_.forget();
   if (descriptor_ >= 0) leaveTakenNames(descriptor_, path_.c_str());
   descriptor_ = -1;
 }
 
 std::string TakenNames::take(const std::string& name, const std::string& owner) {
-  if (descriptor_ < 0) return owner;
+  constexpr off_t kLongest = 64 << 20;
+  struct stat info;
+  if (descriptor_ < 0 || fstat(descriptor_, &info) != 0 || info.st_size > kLongest) return owner;
   const std::string entry = name + '\0' + owner + '\0';
   const auto size = static_cast<ssize_t>(entry.size());
   if (write(descriptor_, entry.data(), entry.size()) != size) return owner;

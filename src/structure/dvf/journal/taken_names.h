@@ -10,6 +10,8 @@
 #include <string>
 #include <unordered_map>
 
+#include "foundation/dpg/abandon.h"
+
 namespace journal {
 
 // Name of the file in the output folder in which all running jobs list the names that they have
@@ -32,12 +34,13 @@ class TakenNames {
 
   // Takes the name of a file for `owner`. Returns for whom the name is taken: the owner that
   // another job has named before, else `owner`. The owner of a shape is its structure file, that of
-  // a structure file is the model.
+  // a structure file is the model. All names are free if the file is longer than jobs ever make it.
   std::string take(const std::string& name, const std::string& owner);
 
  private:
   std::string path_;
   int descriptor_ = -1;
+  dpgAbandoned abandoned_;
   off_t read_ = 0;  // length of the part of the file that is in `owners_`
   std::unordered_map<std::string, std::string> owners_;
 };

@@ -16,6 +16,7 @@
 #include "platform/plat/file.h"
 #include "platform/plat/meant_folder.h"
 #include "platform/plat/path.h"
+#include "structure/dvf/journal/disk.h"
 
 namespace journal {
 namespace {
@@ -60,32 +61,30 @@ std::string speltOnDisk(const std::string& folder) {
   return plat::ExistingPath(folder.substr(0, end)) + folder.substr(end);
 }
 
-// Returns whether the user has all these rights in a folder. `rights` combines S_IWOTH and S_IXOTH.
-bool hasRights(const FileOwner& user, const struct stat& folder, mode_t rights) {
-  if (user.id == 0) return true;
-  if (folder.st_uid == user.id) return (folder.st_mode >> 6 & rights) == rights;
-  if (isMember(user.id, user.group, folder.st_gid)) return (folder.st_mode >> 3 & rights) == rights;
-  return (folder.st_mode & rights) == rights;
+bool isSame(const struct stat& a, const struct stat& b) {
+  return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+// Returns which rights the owner of `list` has to a file or folder, as the lowest three bits.
+mode_t ownerRights(const struct stat& list, const struct stat& file) {
+  if (list.st_uid == 0) return S_IRWXO;
+  if (file.st_uid == list.st_uid) return file.st_mode >> 6;
+  return isMember(list.st_uid, list.st_gid, file.st_gid) ? file.st_mode >> 3 : file.st_mode;
+}
+
+// Returns whether everybody who may write `list` has all these rights to a file or folder. `rights`
+// combines S_IWOTH and S_IXOTH. The user of this job may always write `list`.
+bool haveRights(const struct stat& list, const struct stat& file, mode_t rights) {
+  mode_t common = S_IRWXO;
+  if (list.st_uid != geteuid()) common &= ownerRights(list, file);
+  if (list.st_mode & S_IWGRP) {
+    common &= file.st_gid == list.st_gid ? file.st_mode >> 3 : file.st_mode;
+  }
+  if (list.st_mode & S_IWOTH) common &= file.st_mode;
+  return (common & rights) == rights;
 }
 
 }  // namespace
-
-bool canChange(const FileOwner& user, const std::string& folder) {
-  struct stat info, below = {};
-  mode_t rights = S_IWOTH | S_IXOTH;
-  for (std::string path = folder; stat(path.c_str(), &info) == 0; path += "/..") {
-    if (info.st_ino == below.st_ino && info.st_dev == below.st_dev) return true;  // the root
-    if (!hasRights(user, info, rights)) return false;
-    rights = S_IXOTH;
-    below = info;
-  }
-  return false;
-}
-
-UserReach::UserReach(const std::string& folder, const FileOwner& user)
-    : folder_(folder), user_(user), isOwn_(user.id == geteuid()) {}
-
-UserReach::~UserReach() { forget(); }
 
 void UserReach::forget() {
   for (const auto& [name, descriptor] : folders_) close(descriptor);
@@ -105,18 +104,9 @@ int UserReach::folderOf(const std::string& name, bool makes) {
     const int parent = folderOf(above, makes);
     errno = parent < 0 ? errno : EACCES;
     if (parent < 0 || own == "./..") return -1;
-    descriptor = isOwn_
-                     ? openFolder(parent, own, makes)
-                     : openat(parent, own.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    descriptor = openFolder(parent, own, makes);
   }
-  struct stat info;
-  if (descriptor < 0) return -1;
-  if (isOwn_ || (fstat(descriptor, &info) == 0 && hasRights(user_, info, S_IXOTH))) {
-    return folders_[path] = descriptor;
-  }
-  close(descriptor);
-  errno = EACCES;
-  return -1;
+  return descriptor < 0 ? -1 : folders_[path] = descriptor;
 }
 
 std::optional<UserReach::Place> UserReach::find(const std::string& name, bool makesFolders) {
@@ -126,20 +116,32 @@ std::optional<UserReach::Place> UserReach::find(const std::string& name, bool ma
   if (name.size() >= PATH_MAX) return {};
   const int folder = folderOf(name, makesFolders);
   if (folder < 0) return {};
-  const std::string file = name.substr(name.rfind('/') + 1);
-  if (isOwn_) return Place{folder, file};
-  struct stat above, info;
-  if (fstat(folder, &above) != 0) return {};
-  const bool exists = fstatat(folder, file.c_str(), &info, AT_SYMLINK_NOFOLLOW) == 0;
-  if (!exists && errno != ENOENT) return {};
-  // If a folder has the sticky bit, like /tmp, everybody may create files in it, but only the owner
-  // of a file or of the folder may remove or rename the file.
-  const bool isHis =
-      user_.id == 0 || above.st_uid == user_.id || (exists && info.st_uid == user_.id);
-  errno = EACCES;
-  if (!hasRights(user_, above, S_IWOTH)) return {};
-  if (exists && (above.st_mode & S_ISVTX) && !isHis) return {};
-  return Place{folder, file};
+  return Place{folder, name.substr(name.rfind('/') + 1)};
+}
+
+bool UserReach::isFreeTo(const struct stat& list, const std::string& name, std::string* state) {
+  const auto place = find(name);
+  struct stat home, folder, file;
+  if (!place || fstat(place->folder, &folder) != 0 || stat(folder_.c_str(), &home) != 0) {
+    return false;
+  }
+  const bool isThere = fstatat(place->folder, place->name.c_str(), &file, AT_SYMLINK_NOFOLLOW) == 0;
+  if (state) *state = isThere ? stateOf(file) : "";
+  if (list.st_uid == geteuid() && !(list.st_mode & (S_IWGRP | S_IWOTH))) return true;
+  // In a folder with the sticky bit, like /tmp, everybody may remove only his own files.
+  const bool isReplaceable =
+      haveRights(list, folder, S_IWOTH | S_IXOTH) && !(folder.st_mode & S_ISVTX);
+  const bool isWritable = isThere && S_ISREG(file.st_mode) && haveRights(list, file, S_IWOTH);
+  if (!isReplaceable && !isWritable) return false;
+  // They must also get to the folder, from the output folder or, beyond a link, from the root.
+  std::string above = "..";
+  for (struct stat below = folder; !isSame(below, home); above += "/..") {
+    if (!haveRights(list, below, S_IXOTH)) return false;
+    if (fstatat(place->folder, above.c_str(), &folder, 0) != 0) return false;
+    if (isSame(folder, below)) break;  // the root
+    below = folder;
+  }
+  return true;
 }
 
 }  // namespace journal
@@ -147,7 +149,7 @@ std::optional<UserReach::Place> UserReach::find(const std::string& name, bool ma
 bool dvfOutputFolderMake(const std::string& root, const std::string& folder) {
   const std::string above = root.ends_with('/') ? root : root + "/";
   const bool isBelow = folder.starts_with(above);
-  journal::UserReach reach(journal::speltOnDisk(isBelow ? above : folder), journal::FileOwner());
+  journal::UserReach reach(journal::speltOnDisk(isBelow ? above : folder));
   if (reach.find(isBelow ? folder.substr(above.size()) : "", true)) return true;
   const std::string reason = plat::ErrorText(errno);
   dpgError(journal::NO_FOLDER, 1, "Failed to create path [%s]: %s\n",

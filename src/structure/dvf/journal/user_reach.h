@@ -1,12 +1,11 @@
-// Inside the library: the files below an output folder, as far as a user may change them.
+// Inside the library: the files below an output folder, as far as their names may be followed.
 //
-// Anybody who can write to an output folder can put a list of unfinished work, a structure file or
-// a link there. A job that follows these could be misused to change files that only its own user
-// may change. So it accesses files below the folder only through UserReach.
+// Anybody who can write to an output folder can put a structure file or a link there. A job that
+// follows these could be misused to change files that only its own user may change. So it accesses
+// files below the folder only through UserReach, and asks who may have written their names.
 #pragma once
 
-#include <sys/types.h>
-#include <unistd.h>
+#include <sys/stat.h>
 
 #include <map>
 #include <optional>
@@ -14,22 +13,12 @@
 
 namespace journal {
 
-// Who has written a file, and the file's group. By default the user of this job.
-struct FileOwner {
-  uid_t id = geteuid();
-  gid_t group = getegid();
-};
-
-// Returns whether the user may create files in this folder, and can get there from the root.
-bool canChange(const FileOwner& user, const std::string& folder);
-
 class UserReach {
  public:
-  // Finds files that are named in a list of moves or a structure file, which `user` has written.
-  // `folder` is the output folder, with a '/' at its end. If `user` is the user of this job, links
-  // are followed unless they belong to somebody else. For other users no link is followed.
-  UserReach(const std::string& folder, const FileOwner& user);
-  ~UserReach();
+  // `folder` is the output folder, with a '/' at its end. Links below it are followed unless they
+  // belong to another user.
+  explicit UserReach(const std::string& folder) : folder_(folder) {}
+  ~UserReach() { forget(); }
   UserReach(const UserReach&) = delete;
 
   // A file in the form in which unlinkat() and renameat() take it: the descriptor of its folder,
@@ -40,17 +29,20 @@ class UserReach {
   };
 
   // Returns the descriptor of the folder that contains a file, and the file's name in it. The file
-  // needn't exist. `name` is relative to the output folder. Returns nothing and sets errno if the
-  // user may not change the file, or if its folder is missing and `makesFolders` is false.
+  // needn't exist. `name` is relative to the output folder. Returns nothing and sets errno if a
+  // link isn't followed, or if the folder is missing and `makesFolders` is false.
   std::optional<Place> find(const std::string& name, bool makesFolders = false);
+
+  // A file in the output folder, of which `list` tells the owner and the rights, names the file
+  // `name`. Returns whether everybody who may write that list could also remove or overwrite `name`
+  // himself. `state`, unless it is null, receives the file's state (stateOf).
+  bool isFreeTo(const struct stat& list, const std::string& name, std::string* state = nullptr);
 
  private:
   int folderOf(const std::string& name, bool makes);
   void forget();
 
   const std::string folder_;
-  const FileOwner user_;
-  const bool isOwn_;
   std::map<std::string, int> folders_;  // descriptors by name, which ends with '/'
 };
 

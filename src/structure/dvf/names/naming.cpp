@@ -2,8 +2,6 @@
 // folder of the job's own model applies to the whole job.
 #include "structure/dvf/names/naming.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cctype>
 #include <string>
@@ -31,8 +29,6 @@
 #include "structure/dvf/source.h"
 
 namespace {
-
-constexpr int kPackageFolderTries = 100;
 
 // Returns the full name of a model or texture file, or "" if it wasn't found. In that case `kind`
 // is changed to the kind for missing files.
@@ -102,28 +98,19 @@ void ownMissingFolders(const dvfFile* file, const std::string& directory, const 
 // changed.
 void usePackage(dvfFile* file, dvfOutputPlace* place) {
   const std::string parent = dvfOutputPlacePath(*place, DVF_FOLDER_VIEWER, nullptr, nullptr);
-  const dpgOwned<char> random(dpgStringRandom(6));
-  const std::string name = std::string("zokksz_") + random.get() + "_" + std::to_string(getpid());
   ownMissingFolders(file, place->directory, parent);
   if (dvfOutputFolderMake(place->directory, parent)) {
     dpgTemporariesClear(parent);
-    for (int number = 0; number <= kPackageFolderTries; number++) {
-      const std::string folder = number ? name + "_" + std::to_string(number) : name;
-      const std::string path = parent + folder + "/";
-      if (dpgFileExists(path.c_str())) continue;
-      dpgTemporaryMark(path);
-      const int made = dpgPathCreate(path.c_str(), false);
-      if (made > 0) {
-        dvfFileFolderOwn(file, path, true);
-        // The finished package, a single file with all outputs, will be created in this folder. A
-        // repository has a folder for each version of a result, so the package goes to that of the
-        // new version.
-        place->packageDirectory = place->isRepository ? parent : place->directory;
-        place->subDirectory += (place->subDirectory.empty() ? "" : "/") + folder;
-        return;
-      }
-      dpgTemporaryUnmark(path);
-      if (made < 0) break;  // no other name would help
+    const std::string path = dpgTemporaryMake(parent, "package");
+    if (!path.empty()) {
+      dvfFileFolderOwn(file, path, true);
+      // The finished package, a single file with all outputs, will be created in this folder. A
+      // repository has a folder for each version of a result, so the package goes to that of the
+      // new version.
+      place->packageDirectory = place->isRepository ? parent : place->directory;
+      place->subDirectory += (place->subDirectory.empty() ? "" : "/") +
+                             path.substr(parent.size(), path.size() - parent.size() - 1);
+      return;
     }
   }
   dpgPrint("Failed to create temp folder inside %s \n", parent.c_str());

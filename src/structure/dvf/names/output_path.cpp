@@ -12,6 +12,7 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/temporaries.h"
+#include "foundation/dpg/unfinished.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "platform/plat/text.h"
@@ -106,7 +107,7 @@ void warnOfOldFiles(const std::string& path) {
     return;
   }
   const auto isPacked = [](const char* name) {
-    return !dpgJobFilesIsList(name) && !dpgTemporaryIsMark(name);
+    return !dpgJobFilesIsList(name) && !dpgUnfinished::isName(name);
   };
   if (std::any_of(names, names + count, isPacked)) {
     dpgError(SOURCE_PATH_IN_USE, 1,
@@ -270,10 +271,8 @@ char* dvfFileSourceOutputPath(dvfFile* file) {
     const dvfFile* first = dvfDriver.fileCacheGet();
     const bool isJobs = first && first->sourceOutputPath && path == first->sourceOutputPath.get();
     if (existed && collects && !isJobs) warnOfOldFiles(path);
-    if (!existed && goesAfterFailure(file)) {
-      dpgTemporaryMark(path);
-      dvfFileFolderOwn(naming, path, true);  // removed unless the job succeeds
-    }
+    // Removed unless the job succeeds.
+    if (!existed && goesAfterFailure(file)) dvfFileFolderOwn(naming, path, true);
     naming->sourceOutputPathMade = !existed;
     dvfFileFolderHold(naming, path);
   }

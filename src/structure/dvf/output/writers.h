@@ -5,6 +5,8 @@
 // Null means that a format isn't supported yet. A job that selects it must fail with a message.
 #pragma once
 
+#include <sys/stat.h>
+
 #include <string>
 #include <vector>
 
@@ -18,6 +20,7 @@ struct dvfStructureContents {
   // Files of shapes and of author states (saved presentations of the model), relative to the
   // structure file's folder.
   std::vector<std::string> shapes;
+  struct stat file = {};  // the structure file, which tells who may have written these names
 };
 
 // The functions that write a format other than DVF_FORMAT_VIEWER, or a version of it.
