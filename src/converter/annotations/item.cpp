@@ -140,8 +140,8 @@ bool dtarnAnnotationUsesSection(const ZemModelitem* annotation, const char* call
 
 // ---- Names
 
-void dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
-                                std::string* owner) {
+ZemMdl dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
+                                  std::string* owner) {
   ZemMdl model = annotation->owner;
   *id = inheritancePrefix(&model);
   if (owner) *owner = dtarnModelNameExtGet(model);
@@ -152,6 +152,7 @@ void dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
     dpgWarning(1, "Unkown annotation type with ID (%d)\n", annotation->id);
   }
   *id += std::to_string(annotation->id);
+  return model;
 }
 
 // ---- The element that it belongs to

@@ -66,9 +66,10 @@ bool dtarnAnnotationUsesSection(const ZemModelitem* annotation, const char* call
 
 // Sets `id` to the annotation's id in the output, such as "N7", and `owner` to the file name of the
 // model that contains the annotation. If a feature has inserted that model into another one,
-// `owner` is the outermost of these models. `owner` may be null.
-void dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
-                                std::string* owner);
+// `owner` is the outermost of these models. `owner` may be null. Returns the model itself, of which
+// an assembly may use variants with the same name.
+ZemMdl dtarnAnnotationGetIdString(const ZemModelitem* annotation, std::string* id,
+                                  std::string* owner);
 
 // ---- The element that it belongs to
 

@@ -17,14 +17,19 @@
 
 namespace {
 
-// Returns whether the note belongs to a process step, a step in the assembly of the product. The
-// steps convert their notes themselves.
+// Returns whether the note belongs to a process step, a step in the assembly of the product, that
+// will be converted. The steps convert their notes themselves.
 bool isOfProcessStep(const dtarnFile* job, const ZemModelitem& owner) {
-  constexpr uint32_t kStepNotes = 0x10;
+  constexpr uint32_t kStepNotes = 0x10,
+                     kOutputs = DVF_OUTPUT_AUTHOR_STATE | DVF_OUTPUT_SUB_COMPONENT;
+  int type = 0;
   return job->model->featureFlags != DTARN_FEATURE_UNKNOWN &&
-         (job->model->featureFlags & DTARN_FEATURE_PROCESS) && owner.type == ZEM_ITEM_FEATURE &&
-         dvconLevelGet() == 1 && (job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) &&
-         (dtarnAttributeFlags(job, DTARN_ATTR_PROCESS_STEP) & kStepNotes);
+         (job->model->featureFlags & DTARN_FEATURE_PROCESS) && dvconLevelGet() == 1 &&
+         (job->stateFlags & DTARN_STATE_PROCESS) &&
+         (job->file->outputFlags & kOutputs) == kOutputs &&
+         (dtarnAttributeFlags(job, DTARN_ATTR_PROCESS_STEP) & kStepNotes) &&
+         owner.type == ZEM_ITEM_FEATURE && ZemFeatureTypeGet(&owner, &type) == 0 &&
+         type == ZEM_FEAT_PROCESS_STEP;
 }
 
 // Finds the feature to which the note belongs, and makes it the current feature. Returns false when

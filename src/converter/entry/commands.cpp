@@ -14,6 +14,7 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/options.h"
+#include "converter/entry/session.h"
 #include "converter/entry/start.h"
 #include "driver/dvcon/command.h"
 #include "driver/dvcon/options.h"
@@ -181,8 +182,12 @@ int dtarnPublishCommand(int, void*) {
 
   dpgErrorCountsReset();
   const int failures = dvconFailureCountGet();
-  const int status = dvconMain(static_cast<int>(texts.size()), arguments.data(),
-                               dtarnFileConvertStart, dtarnFileConvertComplete);
+  int status = 0;
+  {
+    const dtarnUsersModels users;  // what the job loads is erased at the end of this block
+    status = dvconMain(static_cast<int>(texts.size()), arguments.data(), dtarnFileConvertStart,
+                       dtarnFileConvertComplete);
+  }
   // A failed job counts as an error even if it has printed no error message.
   const bool failed = status == -1 || dvconFailureCountGet() > failures;
   const int errors = std::max(dpgErrorGetCount(), failed ? 1 : 0);
@@ -235,6 +240,7 @@ void addRibbonCommand(const char* name, dtarnCommandAction action, const char* l
 }
 
 bool convertCommandLine(int argumentCount, char** arguments) {
+  const dtarnUsersModels users;  // what the jobs load is erased in the end
   char** files = nullptr;
   const int fileCount = dvconArgumentsParse(argumentCount, arguments, true, &files);
   if (dpgErrors.pendingAction != DPG_ABORT_NONE) return false;
@@ -305,8 +311,7 @@ void dtarnInteractiveCommandsAdd(const char* recipeName, const char* outputPath)
 }
 
 int dtarnCommandLineConvert(int argumentCount, char** arguments) {
-  std::string adapterMode;
-  const bool hasMode = dtarnConfigoptGet("adapter_mode", &adapterMode) == 0;
+  const dtarnOptionScope adapterMode("adapter_mode");
   dtarnBannerInit(arguments[0]);
   dtarnState.jobFlags |= DTARN_PROCESS_COMMAND_LINE;
   dtarnState.displayState = 1;
@@ -324,6 +329,5 @@ int dtarnCommandLineConvert(int argumentCount, char** arguments) {
   dpgProgramNameSet(kProgram);
   dtarnState.jobFlags &= ~DTARN_PROCESS_COMMAND_LINE;
   dtarnState.displayState = 0;
-  if (hasMode) dtarnConfigoptSet("adapter_mode", adapterMode.c_str());
   return result;
 }

@@ -47,6 +47,49 @@ TEST_F(Commands, KeepTheSessionWhenPublishingFails) {
   EXPECT_THAT(called("ZemMdlErase"), IsEmpty());
 }
 
+// Whatever a user publishes first, his next result is that of a new session.
+TEST_F(Commands, LeaveTheSessionAsItWas) {
+  model("sub.asm", R"({"components": [{"id": 1, "model": "lid.prt"}]})");
+  model("late.prt", R"({"solids": [{"id": 10, "box": [7, 7, 7]}]})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "sub.asm"},
+                                      {"id": 42, "model": "late.prt", "loaded": false}]})");
+  model("steps.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt"}],
+    "representations": [{"id": 1, "name": "BARE", "rules": {"41": "exclude"}}],
+    "steps": [{"id": 100, "type": "assemble", "components": ["40"], "representation": "BARE"}]})");
+  const struct {
+    const char *model, *settings;
+  } cases[] = {{"top.asm", "adapter/outputLink=1\nadapter/conversionMode=2\n"},
+               {"top.asm", "adapter/outputAuthorState=1\n"},
+               {"steps.asm", "adapter/outputAuthorState=1\n"}};
+  const std::string head = "file=tarn2ks-rcp\nver=5\nadapter/outputAsciiED=1\nadapter/outPath=";
+  const auto results = [this](const std::string& folder) {
+    std::vector<std::string> texts;
+    for (const std::string& name : files(folder))
+      texts.push_back(folder_.read(folder + "/" + name));
+    return texts;
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.model) + " " + c.settings);
+    std::filesystem::remove_all(at("out"));
+    model("first.rcp", head + at("one") + "\n" + c.settings);
+    model("next.rcp", head + at("out") + "\n");
+    const std::string current = std::string(R"({"current": ")") + c.model + R"(", "commands": [)";
+    host(current + R"("Recipe File", "Publish"], "inputs": [")" + at("models/next.rcp") + "\"]}");
+    EXPECT_EQ(start(), 0) << errors_;
+    const std::vector<std::string> alone = results("out");
+    std::filesystem::remove_all(at("out"));
+    host(current + R"("Recipe File", "Publish", "Recipe File", "Publish"], "inputs": [")" +
+         at("models/first.rcp") + "\", \"" + at("models/next.rcp") + "\"]}");
+    EXPECT_EQ(start(), 0) << errors_;
+    EXPECT_EQ(results("out"), alone);
+    const bool hasLate = c.model == std::string("top.asm");
+    EXPECT_EQ(called("ZemMdlErase").size(), hasLate ? 2u : 0u)
+        << "what publishing loads goes again";
+  }
+}
+
 TEST_F(Commands, AskAgainAndKeepWhatWasChosenBefore) {
   model("mine.rcp", "file=tarn2ks-rcp\nver=5\nadapter/outPath=" + at("mine") + "\n");
   host(R"({"current": "wedge.prt",

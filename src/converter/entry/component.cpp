@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <string>
+#include <unordered_set>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/client/visit_action.h"
@@ -245,8 +247,57 @@ uint32_t dtarnAssemblyTestForFeature(dtarnFile* job) {
   return flags;
 }
 
+namespace {
+
+struct CompleteAssemblies {
+  std::unordered_set<ZemMdl> models;
+};
+
+// Returns whether the host hasn't loaded the model of a component. Bulk items (material without a
+// shape, such as glue) and components without a place have none.
+bool lacksModel(const ZemFeature& component) {
+  ZemMdl model = nullptr;
+  int isBulk = 0, isPlaced = 1;
+  return !(ZemAsmcompMdlGet(&component, &model) == 0 && model) &&
+         !(ZemAsmcompIsBulkitem(&component, &isBulk) == 0 && isBulk) &&
+         !(ZemAsmcompIsPlaced(&component, &isPlaced) == 0 && !isPlaced);
+}
+
+// Loads the components that an assembly lacks, also within its sub-assemblies, by activating the
+// master representation, which contains all components. A user's assembly stays as it is, because
+// they would stay in it.
+void completeAssembly(dtarnFile* job, ZemMdl assembly) {
+  if (!job->record<CompleteAssemblies>().models.insert(assembly).second) return;
+  const auto findMissing = [assembly] {
+    const std::vector<ZemFeature> components = dtarnComponentsOf(assembly, true);
+    const auto found = std::find_if(components.begin(), components.end(), lacksModel);
+    return found == components.end() ? "" : dtarnComponentModelNameGet(*found);
+  };
+  std::string missing = findMissing();
+  ZemSimprep master = {};
+  if (!missing.empty() && !dtarnSessionIsUsers() &&
+      ZemSimprepInit(nullptr, -1, assembly, &master) == 0) {
+    ZemSimprepActivate(assembly, &master);
+    missing = findMissing();
+  }
+  if (!missing.empty()) {
+    dpgWarning(1, "The steps can't show %s in %s, which the host hasn't loaded\n", missing.c_str(),
+               dtarnModelNameExtGet(assembly).c_str());
+  }
+  for (const ZemFeature& component : dtarnComponentsOf(assembly, false)) {
+    ZemMdl model = nullptr;
+    int type = 0;
+    if (ZemAsmcompMdlGet(&component, &model) == 0 && model && ZemMdlTypeGet(model, &type) == 0 &&
+        type == ZEM_MDL_ASSEMBLY) {
+      completeAssembly(job, model);
+    }
+  }
+}
+
+}  // namespace
+
 int dtarnProcessComponentLoad(const ZemModelitem* feature, int, void* data) {
-  const auto* job = static_cast<const dtarnFile*>(data);
+  auto* job = static_cast<dtarnFile*>(data);
   int type = 0;
   int status = ZemFeatureTypeGet(feature, &type);
   if (status != 0) {
@@ -275,6 +326,9 @@ int dtarnProcessComponentLoad(const ZemModelitem* feature, int, void* data) {
     dpgError(56111, 2, "Tarn Retrieval errors occurred while loading subcomponent \"%s.%s\"\n",
              name.c_str(), dtarnFileTypeName(fileType));
     if (dpgErrors.jobFailed) return -1;
+  }
+  if (dtarnFileTypeIsAssembly(fileType) && model && !dtarnState.simprepNamed) {
+    completeAssembly(job, model);
   }
   return 0;
 }

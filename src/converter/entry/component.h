@@ -35,8 +35,8 @@ int dtarnFileConvertComponent(dtarnFile* job);
 uint32_t dtarnAssemblyTestForFeature(dtarnFile* job);
 
 // Loads the model of a component in a process assembly, which describes the steps in which a
-// product is put together. The host calls this function for each feature of the assembly, with the
-// job as `data`. Returns 0, so that the host continues.
+// product is put together, and the components that a sub-assembly lacks. The host calls this for
+// each feature of the assembly, with the job as `data`. Returns 0, so that the host continues.
 int dtarnProcessComponentLoad(const ZemModelitem* feature, int status, void* data);
 
 // If the host has already loaded the model, stores it in `model->model`. Always returns 0.

@@ -58,6 +58,22 @@ TEST_F(Loading, LeavesTheHostItsOwnFolderOfPictures) {
               ElementsAre(HasSubstr("models"), HasSubstr("\"own\"")));
 }
 
+// The linked file of a component replaces the result of a job for the component alone.
+TEST_F(Loading, WarnsOfStatesThatALargerProductReplaces) {
+  model("frame.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+                         "explodes": [{"id": 1, "name": "APART", "moves": {"40": [0, 0, 9]}}]})");
+  model("top.asm", R"({"components": [{"id": 1, "model": "frame.asm"}]})");
+  const auto add = [this](const char* name) {  // to the folder with the earlier results
+    return start("-Dradapter/outputAuthorState 1 -Dradapter/outputLink 1 -p" + at("out") + " " +
+                 at("models/") + name);
+  };
+  EXPECT_EQ(add("frame.asm"), 0) << errors_;
+  for (const bool hasStates : {true, false}) {
+    EXPECT_EQ(add("top.asm"), 0) << errors_;
+    EXPECT_EQ(errors_.find("loses the states that it had") != std::string::npos, hasStates);
+  }
+}
+
 // Minimum-memory mode must give the same result as the ordinary mode.
 TEST_F(Loading, NeedsLittleMemoryWhenItIsAskedTo) {
   model("top.asm",

@@ -9,6 +9,22 @@
 int dtarnConfigoptGet(const char* option, std::string* value);
 int dtarnConfigoptSet(const char* option, const char* value);
 
+// Remembers the value of a host option. The destructor gives it back. If the option wasn't set, an
+// empty value removes it again.
+class dtarnOptionScope {
+ public:
+  explicit dtarnOptionScope(const char* option) : option_(option) {
+    dtarnConfigoptGet(option, &before_);
+  }
+  dtarnOptionScope(const dtarnOptionScope&) = delete;
+  dtarnOptionScope& operator=(const dtarnOptionScope&) = delete;
+  ~dtarnOptionScope() { dtarnConfigoptSet(option_, before_.c_str()); }
+
+ private:
+  const char* option_;
+  std::string before_;
+};
+
 // dtarnTexturePathSet makes the host look for pictures in `directory`. Returns 0 on success, -1
 // after it has reported an error. dtarnTexturePathRestore gives the host back the folder that it
 // had before the first of these calls.

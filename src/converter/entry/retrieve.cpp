@@ -219,7 +219,9 @@ void chooseFormatOption(const dtarnFile* job) {
 int retrieve(dtarnFile* job, const char* representation) {
   dtarnModel* model = job->model;
   bool isBare = false;
-  if (!representation && dtarnModelIsAssembly(model) && model->mode == DTARN_MODE_MINIMUM) {
+  // An assembly that the user has open would lose its components, with all unsaved changes.
+  if (!representation && dtarnModelIsAssembly(model) && model->mode == DTARN_MODE_MINIMUM &&
+      !dtarnSessionIsUsers()) {
     const Bare bare = retrieveBare(job);
     if (bare == Bare::kSuffices) return ZEM_TK_NO_ERROR;
     if (dvconSingleLevelModeGet() == DVCON_LEVELS_VIEW_SINGLE) return refuseBare(model);

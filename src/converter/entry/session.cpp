@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdint>
 #include <cstdio>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "converter/client/host.h"
@@ -57,6 +59,16 @@ void deleteWindowOf(ZemMdl model) {
 
 int eraseModel(ZemMdl model, bool single) {
   return single ? ZemMdlErase(model) : ZemMdlEraseAll(model);
+}
+
+// Erases a model that was loaded for a job from the session of a user, and leaves his windows alone.
+// Returns false if the host refuses, for example because another model refers to this one.
+bool eraseLoaded(ZemMdl model) {
+  const std::string name = shownName(model);
+  const int status = ZemMdlErase(model);
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_SESSION,
+             "Erasing model [%s] of the last job (%d)\n", name.c_str(), status);
+  return status == 0;
 }
 
 // Erases the first of the models that the host agrees to erase. Other models may disappear with it.
@@ -258,15 +270,21 @@ bool dtarnSessionIsUsers() {
 
 dtarnUsersModels::dtarnUsersModels() {
   if (!dtarnSessionIsUsers()) return;
-  const std::vector<ZemMdl> models = dtarnSessionModels();
+  const std::vector<ZemMdl> models = dtarnSessionModels(&areKnown_);
   models_ = {models.begin(), models.end()};
 }
 
 dtarnUsersModels::~dtarnUsersModels() {
-  if (!dtarnSessionIsUsers()) return;
+  if (!areKnown_) return;
   dtarnState.firstModel = nullptr;
-  for (const ZemMdl model : dtarnSessionModels()) {
-    if (!contains(model)) dtarnModelClose(model, true);
+  // Erasing a model can take others with it, and a model that others refer to has to wait for them.
+  // So the host is asked again after each. It may report success but keep a model, so the loop also
+  // ends when the list no longer gets shorter.
+  for (size_t previous = SIZE_MAX;;) {
+    std::vector<ZemMdl> later = dtarnSessionModels();
+    std::erase_if(later, [this](ZemMdl model) { return contains(model); });
+    const bool isShorter = later.size() < std::exchange(previous, later.size());
+    if (!isShorter || !std::any_of(later.begin(), later.end(), eraseLoaded)) return;
   }
 }
 

@@ -43,7 +43,7 @@ void dtarnModelWindowDelete(int window);
 bool dtarnSessionIsUsers();
 
 // Remembers which models the user has open. The destructor erases all models that were loaded
-// later. Does nothing if the host runs without a user.
+// later. Does nothing if the host runs without a user, or if it can't list its models.
 class dtarnUsersModels {
  public:
   dtarnUsersModels();
@@ -54,6 +54,7 @@ class dtarnUsersModels {
 
  private:
   std::unordered_set<ZemMdl> models_;
+  bool areKnown_ = false;
 };
 
 // Erases a model from the host's memory. Also erases all models that it refers to, unless `single`

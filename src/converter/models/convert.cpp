@@ -161,7 +161,7 @@ class UnexplodedScope {
         exploded_ = model->model;
       }
     }
-    ZemAssemblyUnexplode(model->model);
+    dtarnModelUnexplode(model);
   }
   UnexplodedScope(const UnexplodedScope&) = delete;
   UnexplodedScope& operator=(const UnexplodedScope&) = delete;
@@ -177,6 +177,16 @@ class UnexplodedScope {
 };
 
 }  // namespace
+
+void dtarnModelUnexplode(const dtarnModel* model) {
+  if (!dtarnModelIsAssembly(model)) return;
+  int isExploded = 1;
+  const int status = ZemAssemblyUnexplode(model->model);
+  if (status == 0 || (ZemAssemblyIsExploded(model->model, &isExploded) == 0 && !isExploded)) return;
+  dpgWarning(1,
+             "The host still shows %s exploded, so its components are in wrong places (err %d)\n",
+             model->fileName.c_str(), status);
+}
 
 int dtarnModelSetRevision(dtarnFile* job) {
   const dtarnModel* model = job->model;

@@ -11,8 +11,13 @@
 #pragma once
 
 struct dtarnFile;
+struct dtarnModel;
 
 // Converts the job's current model into its structure node. For an assembly, the function is called
 // again for each component. Returns 1 on success, also for a model that is left out on purpose, and
 // 0 on failure.
 int dtarnModelConvert(dtarnFile* job);
+
+// Makes the host show the components of an exploded assembly in their normal places. Does nothing
+// for other models. Warns if the host fails and still shows the assembly exploded.
+void dtarnModelUnexplode(const dtarnModel* model);

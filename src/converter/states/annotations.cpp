@@ -23,8 +23,10 @@
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
 #include "converter/entry/retrieve.h"
+#include "converter/entry/session.h"
 #include "converter/entry/work_folder.h"
 #include "converter/states/build.h"
+#include "converter/states/deferral.h"
 #include "converter/states/filter.h"
 #include "converter/states/states.h"
 #include "driver/dvcon/command.h"
@@ -71,10 +73,22 @@ class Occurrences {
     if (top.empty()) top.push_back(file->rootDefinition);
   }
 
-  // Calls use(ids) for each component that shows the model. `ids` are the components that lead to
-  // it from the top of the product.
+  // Calls use(path) for each component that shows the model. Leaves out those that show another
+  // variant of it, which has the same name.
   template <class Use>
-  void forEach(const dvfFile* file, const std::string& model, Use use) const {
+  void forEach(const dtarnFile* job, ZemMdl model, Use use) const {
+    forEachNamed(job->file, dtarnModelNameExtGet(model), [&](const std::vector<int32_t>& ids) {
+      const ZemAsmcomppath path = dtarnStatePath(job, ids.data(), static_cast<int32_t>(ids.size()));
+      ZemMdl shown = nullptr;
+      if (ids.empty() || ZemAsmcomppathMdlGet(&path, &shown) != 0 || shown == model) use(path);
+    });
+  }
+
+ private:
+  // Calls use(ids) for each component that shows a model with this name. `ids` are the components
+  // that lead to it from the top of the product.
+  template <class Use>
+  void forEachNamed(const dvfFile* file, const std::string& model, Use use) const {
     if (top_) return forEachOfHost(dtarnUppered(model), use);
     const auto found = definitions_.find(dtarnUppered(model));
     if (found == definitions_.end()) return;
@@ -82,7 +96,6 @@ class Occurrences {
     for (const dvfAssembly* node : found->second) climb(file, node, &ids, use);
   }
 
- private:
   struct Place {
     ZemMdl assembly;
     int32_t id;  // of the component there
@@ -211,33 +224,37 @@ bool isTyped(int32_t type) {
   }
 }
 
+// Returns whether an annotation is attached to something that refers to a cross section. Only
+// tolerances and datum tags can be.
+bool reachesSection(const ZemModelitem& annotation) {
+  uint32_t markupType = 0;
+  if (annotation.type == ZEM_ITEM_GTOL) markupType = DVF_MARKUP_TOLERANCE;
+  if (annotation.type == ZEM_ITEM_SET_DATUM_TAG) markupType = DVF_MARKUP_SET_DATUM;
+  return dtarnAnnotationUsesXsecReference(&annotation, markupType);
+}
+
+// Returns whether the annotation was active while its model was converted. The result lacks all
+// others.
+bool isConverted(dtarnFile* job, const ZemModelitem& annotation) {
+  constexpr char kCaller[] = "dtarnFileProcessASAnnotation";
+  const bool isOwn = annotation.owner == job->model->model;
+  return !isTyped(annotation.type) || (isOwn && dtarnAnnotationsWereDeferred(job)) ||
+         dtarnAnnotationUsesSection(&annotation, kCaller) ||
+         dtarnAnnotationIsActive(&annotation, kCaller) || reachesSection(annotation);
+}
+
 // The host may list annotations with a state that the state doesn't show. Returns whether this one
 // is shown. `all` are all annotations that are listed with the state. `road` tells whether the list
 // comes from the host's functions for single states or from its neutral data, objects that describe
 // all states together.
 bool isShown(const ZemModelitem& annotation, std::span<const ZemModelitem> all,
              dtarnStateRoad road) {
-  if (!isTyped(annotation.type)) return true;
+  if (!isTyped(annotation.type) || road == DTARN_STATES_FROM_HOST) return true;
   const bool usesSection = dtarnAnnotationUsesSection(&annotation, "dtarnFileProcessASAnnotation");
-  if (road == DTARN_STATES_FROM_HOST) {
-    int isInactive = 0;
-    if (usesSection) return true;
-    if (int status = ZemAnnotationIsInactive(&annotation, &isInactive)) {
-      dpgWarning(1, "ZemAnnotationIsInactive failed for annotation %d of a combined state (%d)\n",
-                 annotation.id, status);
-      return false;
-    }
-    return !isInactive;
-  }
   ZemAnnotationElement element = {};
   const bool lacksReferences =
       ZemAnnotationElementGet(&annotation, &element) == 0 && dtarnElementLacksReferences(&element);
-  if (lacksReferences && !usesSection) {
-    uint32_t markupType = 0;
-    if (annotation.type == ZEM_ITEM_GTOL) markupType = DVF_MARKUP_TOLERANCE;
-    if (annotation.type == ZEM_ITEM_SET_DATUM_TAG) markupType = DVF_MARKUP_SET_DATUM;
-    if (!dtarnAnnotationUsesXsecReference(&annotation, markupType)) return false;
-  }
+  if (lacksReferences && !usesSection && !reachesSection(annotation)) return false;
   return annotation.type != ZEM_ITEM_GTOL ||
          dtarnGtolAttachIsListed(&annotation, all.data(), static_cast<int32_t>(all.size()));
 }
@@ -295,8 +312,9 @@ struct NeededModels {
 }  // namespace
 
 bool dtarnStatesNeedModels(dtarnFile* job) {
-  if (job->model->mode == DTARN_MODE_MINIMUM || !dvconCommandIsTopLevel() ||
-      !(job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) || !dtarnCombStatesWanted(job)) {
+  if (job->model->mode == DTARN_MODE_MINIMUM || dtarnSessionIsUsers() ||
+      !dvconCommandIsTopLevel() || !(job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) ||
+      !dtarnCombStatesWanted(job)) {
     return false;
   }
   std::optional<bool>& areNeeded = job->record<NeededModels>().areNeeded;
@@ -311,30 +329,45 @@ void dtarnFileProcessASAnnotation(dtarnFile* job, dtarnStateRoad road,
                                   std::span<const ZemModelitem> annotations,
                                   std::span<const int> states, dvfState* state) {
   constexpr int kNotShown = 1;
-  std::map<std::string, std::vector<Shown>> byModel;
+  // By the model's name, which orders them. Variants of a model have the same name.
+  std::map<std::string, std::vector<std::pair<ZemMdl, std::vector<Shown>>>> byModel;
+  std::string missing;
   for (size_t i = 0; i < annotations.size() && i < states.size(); i++) {
     if (states[i] == kNotShown || !isShown(annotations[i], annotations, road)) continue;
-    std::string id, model;
-    dtarnAnnotationGetIdString(&annotations[i], &id, &model);
-    byModel[model].push_back({id, isTyped(annotations[i].type)});
+    std::string id, name;
+    const ZemMdl model = dtarnAnnotationGetIdString(&annotations[i], &id, &name);
+    if (!isConverted(job, annotations[i])) {
+      if (missing.empty()) missing = id + " of " + name;
+      continue;
+    }
+    auto& variants = byModel[name];
+    auto found = std::find_if(variants.begin(), variants.end(),
+                              [model](const auto& variant) { return variant.first == model; });
+    if (found == variants.end()) found = variants.insert(found, {model, {}});
+    found->second.push_back({id, isTyped(annotations[i].type)});
+  }
+  if (!missing.empty() && job->annotationFlags != 0) {
+    dpgWarning(1,
+               "Combined state [%s] shows annotation %s, which the result lacks because it isn't "
+               "active otherwise\n",
+               state->name, missing.c_str());
   }
   if (byModel.empty()) return;
   Occurrences& occurrences = job->record<Occurrences>();
-  const std::string own = dtarnUppered(dtarnModelNameExtGet(job->model->model));
   dvfStateNode* root = dvfStateFindByName(state, nullptr, true);
   const bool asObjects = road == DTARN_STATES_FROM_DATA && dtarnFileIsKStelOutput(job->file);
-  for (const auto& [model, shown] : byModel) {
-    const auto show = [&, &list = shown](const std::vector<int32_t>& ids) {
-      dvfStateNode* entry =
-          dvfStateNodeFindPath(root, ids.data(), static_cast<int32_t>(ids.size()), true);
+  const auto show = [&](ZemMdl model, const std::vector<Shown>& list) {
+    const auto showAt = [&](const ZemAsmcomppath& path) {
+      dvfStateNode* entry = dtarnStateEntry(root, path);
       for (const Shown& annotation : list) addAnnotation(entry, annotation, asObjects);
     };
-    if (dtarnUppered(model) == own) {
-      show({});  // without a search, which may load assemblies
-      continue;
-    }
+    // The job's own model needs no search, which may load assemblies.
+    if (model == job->model->model) return showAt(dtarnStatePath(job, nullptr, 0));
     occurrences.fill(job);
-    occurrences.forEach(job->file, model, show);
+    occurrences.forEach(job, model, showAt);
+  };
+  for (const auto& [name, variants] : byModel) {
+    for (const auto& [model, list] : variants) show(model, list);
   }
 }
 
@@ -423,12 +456,7 @@ class Items {
     if (!item.owner || item.owner == job_->model->model) return setAt(root_, item, isShown);
     Occurrences& occurrences = job_->record<Occurrences>();
     occurrences.fill(job_);
-    const std::string model = dtarnModelNameExtGet(item.owner);
-    occurrences.forEach(job_->file, model, [&](const std::vector<int32_t>& ids) {
-      const ZemAsmcomppath path =
-          dtarnStatePath(job_, ids.data(), static_cast<int32_t>(ids.size()));
-      ZemMdl shown = nullptr;  // may be another variant of the model
-      if (ZemAsmcomppathMdlGet(&path, &shown) == 0 && shown != item.owner) return;
+    occurrences.forEach(job_, item.owner, [&](const ZemAsmcomppath& path) {
       setAt(dtarnStateEntry(root_, path), item, isShown);
     });
   }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <iterator>
 
 #include "converter/annotations/setup.h"
@@ -88,8 +87,7 @@ void dtarnCombinedState::addItem(const dtarnCombStateItem& item, dvfViewState* v
   if (item.type != ZEM_ITEM_VIEW) {
     found = table.find(item.type, item.id);
   } else if (!view) {
-    view = item.name == kStandardOrientation ? dtarnViewFind(job_, kStandardView)
-                                             : table.findView(item.id);
+    view = table.findView(item.id);
   }
   if (!found && !view) {
     const bool isMaster = kind->master && item.name == kind->master;
@@ -127,13 +125,17 @@ void dtarnCombinedState::add(bool isDefault) {
 namespace {
 
 // Reads two matrices of a view from the host: `matrix`, which turns the model into the view, and
-// `panZoom`, which shifts and scales it on the screen. Returns false after a warning.
-bool getHostView(ZemMdl model, const char* name, double matrix[16], double panZoom[16]) {
+// `panZoom`, which shifts and scales it on the screen. The latter is unchanged for the standard
+// orientation, for which the host doesn't tell it. Returns false after a warning.
+bool getHostView(dtarnFile* job, const dvfViewState* converted, double matrix[16],
+                 double panZoom[16]) {
+  const ZemMdl model = job->model->model;
+  const char* name = converted->name;
   const auto fail = [name](const char* what) {
     dpgWarning(1, "Failed to get %s for view \"%s\"\n", what, name);
     return false;
   };
-  if (strcmp(name, kStandardView) == 0) {
+  if (converted == dtarnStatesOf(job).findView(kStandardViewId)) {
     return ZemViewStandardOrientationMatrixGet(model, matrix) == 0 || fail("matrix");
   }
   ZemView view = nullptr;
@@ -142,13 +144,14 @@ bool getHostView(ZemMdl model, const char* name, double matrix[16], double panZo
   return ZemViewMatrixGet(model, view, matrix) == 0 || fail("matrix");
 }
 
-void setCamera(dtarnFile* job, const dvfState* state, dvfStateView* camera, const char* name) {
+void setCamera(dtarnFile* job, const dvfState* state, dvfStateView* camera,
+               const dvfViewState* view) {
   double matrix[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
   double panZoom[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-  if (const dtarnCombStateView* shown = dtarnCombStateFindView(job, state->name, name)) {
+  if (const dtarnCombStateView* shown = dtarnCombStateFindView(job, state->name, view->name)) {
     std::copy(shown->matrix, shown->matrix + 16, matrix);
     std::copy(shown->panZoom, shown->panZoom + 16, panZoom);
-  } else if (!getHostView(job->model->model, name, matrix, panZoom)) {
+  } else if (!getHostView(job, view, matrix, panZoom)) {
     return;
   }
   double at[3], scale[3];
@@ -158,7 +161,7 @@ void setCamera(dtarnFile* job, const dvfState* state, dvfStateView* camera, cons
   const double pan[2] = {(kScreenWidth / 2 - at[0] * zoom - panZoom[12]) * unit,
                          (kScreenHeight / 2 - at[1] * zoom - panZoom[13]) * unit};
   if (!(unit > 0) || !std::isfinite(unit) || !std::isfinite(pan[0]) || !std::isfinite(pan[1])) {
-    dpgWarning(1, "View \"%s\" has no size on the screen\n", name);
+    dpgWarning(1, "View \"%s\" has no size on the screen\n", view->name);
     return;
   }
   camera->flags |= DVF_STATE_VIEW_ORTHOGRAPHIC;
@@ -190,7 +193,7 @@ void dtarnCombStateSetView(dtarnFile* job, dvfState* state, const dvfViewState* 
     std::copy(rotation, rotation + 4, camera->orientation);
     camera->flags |= DVF_STATE_VIEW_ORIENTATION;
   }
-  setCamera(job, state, camera, view->name);
+  setCamera(job, state, camera, view);
   dvfStateNodeAddView(dvfStateFindByName(state, nullptr, true), camera);
 }
 

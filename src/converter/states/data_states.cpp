@@ -21,7 +21,7 @@ constexpr dtarnStateRoad kDataRoad = DTARN_STATES_FROM_DATA;
 // this view. Converts the view now if that hasn't been done.
 dvfViewState* viewOf(dtarnFile* job, const dtarnCombStateItem& item) {
   dvfViewState* view = dtarnStatesOf(job).findView(item.id);
-  if (view || item.name.empty() || item.name == kStandardOrientation) return view;
+  if (view || item.name.empty() || item.id == kStandardViewId) return view;
   view = dtarnViewConvert(job, item.name, {job, "orientationsFilterOpt", "orientationsFilter"});
   if (view) dtarnStatesOf(job).addView(item.id, view);
   return view;

@@ -22,8 +22,10 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/models/convert.h"
 #include "converter/models/passes.h"
 #include "converter/states/filter.h"
+#include "converter/states/views.h"
 #include "driver/dvcon/command.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
@@ -107,17 +109,18 @@ class ActiveState {
   // activated, because the present one couldn't be restored afterwards.
   bool isKnown() const { return isKnown_; }
 
+  // Returns whether the host showed this state at the start.
+  bool shows(const ZemModelitem& state) const { return state.id == before_.id; }
+
   bool activate(const ZemModelitem& state) {
     isChanged_ = true;
     model_->noteFlag = 0;  // the model's outline must be read again
     return ZemCombstateActivate(model_->model, &state) == 0;
   }
 
-  // Moves the components of an exploded view back to their normal places, because annotations must
-  // be converted for these places.
-  void unexplode() const {
-    if (dtarnModelIsAssembly(model_)) ZemAssemblyUnexplode(model_->model);
-  }
+  // Annotations must be converted for the normal places of the components, not for those of an
+  // exploded view.
+  void unexplode() const { dtarnModelUnexplode(model_); }
 
   void restore() {
     if (!std::exchange(isChanged_, false)) return;
@@ -146,11 +149,13 @@ class ActiveState {
 
 // ---- Views
 
-struct Views {
+// What was read of a model while the host showed its combined states.
+struct InStates {
   // The host may shift and scale a view differently in each combined state. This map contains the
   // matrices of the view for each state. The key consists of the names of the state and of the
   // view.
-  std::map<std::pair<std::string, std::string>, dtarnCombStateView> byNames;
+  std::map<std::pair<std::string, std::string>, dtarnCombStateView> views;
+  bool hasAllAnnotations = false;
 };
 
 void readView(dtarnFile* job, const ZemModelitem& item, const std::string& state) {
@@ -171,7 +176,7 @@ void readView(dtarnFile* job, const ZemModelitem& item, const std::string& state
     dpgWarning(1, "Failed to get pan zoom matrix for view \"%s\"\n", name.c_str());
     return;
   }
-  job->record<Views>().byNames[{state, name}] = shown;
+  job->model->record<InStates>().views[{state, name}] = shown;
 }
 
 // ---- The pass
@@ -249,13 +254,25 @@ class Pass {
       dpgWarning(1, "ZemMdlCombstatesGet failed in dtarnAnnotActivateCombState (err %d)\n", status);
       return;
     }
-    for (int i = 0; i < states.count && (isDone_.empty() || !isAllDone()); i++) {
+    if (!isDone_.empty()) activateDefault(states);
+    for (int i = 0; i < states.count; i++) {
       Combined state = {states.data[i], i};
       int isPublished = 1;
       if (ZemCombstateIsPublished(&state.item, &isPublished) == 0 && !isPublished) continue;
       if (!read(&state)) continue;
       addViews(&state);
-      if (!isDone_.empty()) convertShown(&state);
+      if (!isAllDone()) convertShown(&state);
+    }
+  }
+
+  // Makes the host show the default state, because an annotation needs another one if it isn't
+  // active in the default state.
+  void activateDefault(const dtarnHostArray<ZemModelitem>& states) {
+    for (int i = 0; i < states.count; i++) {
+      int isDefault = 0;
+      if (ZemCombstateIsDefault(&states.data[i], &isDefault) != 0 || !isDefault) continue;
+      if (!host_.shows(states.data[i]) && host_.activate(states.data[i])) host_.unexplode();
+      return;
     }
   }
 
@@ -286,7 +303,7 @@ class Pass {
       return;
     }
     for (const ZemModelitem* item = first; item != last; item++) {
-      if (item->type != ZEM_ITEM_VIEW) continue;
+      if (item->type != ZEM_ITEM_VIEW || item->id == kStandardViewId) continue;
       if (!state->isActive) activate(state);
       if (state->isActive) readView(job_, *item, state->name);
     }
@@ -413,11 +430,11 @@ bool showsWholeModel(ZemMdl model) {
           (ZemSimprepIsDefault(&active, &isDefault) == 0 && isDefault));
 }
 
-bool showsDefaultState(ZemMdl model) {
+// Returns whether the host can tell which combined state is active, so that it can be activated
+// again after others.
+bool hasActiveState(ZemMdl model) {
   ZemModelitem active = {};
-  int isDefault = 0;
-  return ZemCombstateActiveGet(model, &active) == 0 &&
-         ZemCombstateIsDefault(&active, &isDefault) == 0 && isDefault;
+  return ZemCombstateActiveGet(model, &active) == 0;
 }
 
 bool hasOtherStates(ZemMdl model) {
@@ -430,14 +447,14 @@ bool hasOtherStates(ZemMdl model) {
 int dtarnFileSetupAllStateActivation(dtarnFile* job) {
   dtarnDeferral& deferral = job->record<dtarnDeferral>();
   deferral.end();
-  job->record<Views>().byNames.clear();
+  job->model->record<InStates>() = {};
   const int mode = drcpFileGetInteger(job->file->recipe->adapter, "allstateActivateMode", 1);
   const ZemMdl model = job->model->model;
   if (mode == 0 || dvconLevelGet() != 1 || job->model->mode == DTARN_MODE_MINIMUM ||
       !(job->file->outputFlags & DVF_OUTPUT_AUTHOR_STATE) || !dtarnCombStatesWanted(job)) {
     return 0;
   }
-  if (hasOtherStates(model) && showsWholeModel(model) && showsDefaultState(model) &&
+  if (hasOtherStates(model) && showsWholeModel(model) && hasActiveState(model) &&
       ZemArrayAlloc(0, 1, &deferral.pending.data) == 0) {
     deferral.mode = mode;
   }
@@ -446,14 +463,21 @@ int dtarnFileSetupAllStateActivation(dtarnFile* job) {
 
 int dtarnAnnotActivateCombState(dtarnFile* job) {
   dtarnDeferral& deferral = job->record<dtarnDeferral>();
-  if (deferral.mode != 0) Pass(job).run();
+  if (deferral.mode != 0) {
+    Pass(job).run();
+    job->model->record<InStates>().hasAllAnnotations = true;
+  }
   deferral.end();
   return 0;
 }
 
+bool dtarnAnnotationsWereDeferred(dtarnFile* job) {
+  return job->model->record<InStates>().hasAllAnnotations;
+}
+
 const dtarnCombStateView* dtarnCombStateFindView(dtarnFile* job, const char* state,
                                                  const char* view) {
-  const auto& views = job->record<Views>().byNames;
+  const auto& views = job->model->record<InStates>().views;
   const auto found = views.find({state, view});
   return found == views.end() ? nullptr : &found->second;
 }

@@ -8,6 +8,10 @@
 
 struct dtarnFile;
 
+// Returns whether the annotations of the job's model were converted in its combined states. Then the
+// result also contains those that aren't active in the state that the host shows now.
+bool dtarnAnnotationsWereDeferred(dtarnFile* job);
+
 // What the host knew of a view while it showed a combined state: `matrix` turns the model into the
 // view, and `panZoom` shifts and scales it on the screen.
 struct dtarnCombStateView {

@@ -88,6 +88,17 @@ TEST_F(Deferral, BringsAnnotationsThatOnlyAStateShows) {
   EXPECT_EQ(find("AL60").text, "%f%[%1Sc%|0.1%]\nTOP");
   EXPECT_THAT(find("D7").attributes.at("!ksAnnotationChild"), ElementsAre("G2"));
 
+  // The model may have been saved in any of its states.
+  const std::string active = R"(, "active": true)";
+  std::string inShop = kPart;
+  inShop.erase(inShop.find(active), active.size());
+  const std::string shop = R"("name": "SHOP")";
+  inShop.insert(inShop.find(shop) + shop.size(), active);
+  model("part.prt", inShop);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), UnorderedElementsAre("AL60", "N1", "N2", "N3", "D7", "R8", "G2"));
+  model("part.prt", kPart);
+
   recipe(kSettings + "adapter/allstateActivateMode=0\n");
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(ids(), UnorderedElementsAre("AL60", "N1", "R8", "G2"));

@@ -187,7 +187,7 @@ std::string nameOf(const dtarnFile* job, const ZemModelitem& item) {
     return "";
   }
   if (item.type == ZEM_ITEM_VIEW) {
-    if (item.id == -1) return kStandardOrientation;
+    if (item.id == kStandardViewId) return kStandardOrientation;
     ZemView view = nullptr;
     if (int status = ZemViewFromModelitemGet(&item, &view)) {
       dpgWarning(2, "Failed to convert modelitem to ZemView err[%d]\n", status);

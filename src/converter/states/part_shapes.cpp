@@ -245,6 +245,13 @@ int dtarnPartRepConvert(const ZemModelitem* simprep, int, void* data) {
     return 0;
   }
   if (!isUsed(job, *simprep)) return 0;
+  if (model->hasAsmFeature) {
+    dpgWarning(1,
+               "Part rep [%d - %s] of [%s] shows the whole part, because an assembly has changed "
+               "this one\n",
+               simprep->id, dtarnNarrow(name).c_str(), dtarnNarrow(partName).c_str());
+    return 0;
+  }
   if (!model->node->shapeFileName) {
     dpgWarning(1,
                "Part rep [%d - %s] of [%s] shows the whole part, which consists of quilts and "

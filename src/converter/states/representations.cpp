@@ -278,10 +278,11 @@ void substituteShape(Visit* visit, const ZemSimprepdataItem& item) {
   }
   const dvfAssembly* node = findNode(visit->job, path, path.count);
   if (!node) {
-    std::string ids;
-    for (int i = 0; i < path.count; i++) ids += "/" + std::to_string(path.ids[i]);
-    dpgError(1, 1, "Failed to find assm at path, skipping wrinting path for simprep[%s\n",
-             ids.c_str());
+    // Components that the job's own representation leaves out aren't missing.
+    if (!dtarnState.simprepNamed) {
+      dpgWarning(1, "SimpRep \"%s\" can't show component %s, which the result lacks\n",
+                 visit->name.c_str(), dtarnCompPathToString(path).c_str());
+    }
     return;
   }
   if (!hasShape(node)) return;
@@ -401,6 +402,7 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
   below.base = path;
   below.path.push_back(simprep);
   showByRule(below.root, below.includes);
+  below.root->flags |= DVF_STATE_NODE_SELF_VISIBLE;  // it may have shapes of its own
   if (!data.hasItems()) {
     dpgMonitor(
         DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,

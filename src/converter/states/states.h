@@ -48,5 +48,5 @@ bool dtarnPartsHaveComponents(const dtarnFile* job);
 // Combined states, the views that a product's author has saved, can hide items of components and
 // show their annotations. The host names them only if it has loaded these components. Returns
 // whether all components of the product must be loaded with it for this reason. That isn't possible
-// in minimum-memory mode.
+// in minimum-memory mode, nor in an assembly that a user has open, because they would stay there.
 bool dtarnStatesNeedModels(dtarnFile* job);

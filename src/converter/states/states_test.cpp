@@ -49,12 +49,16 @@ class States : public ConvertTest {
   static inline std::vector<std::string> views;       // such as "FRONT", "TOP rejected"
   static inline std::map<std::string, Scene> scenes;  // by the name of the state; "" for no state
   static inline std::map<std::string, std::string> texts;
+  // Of states with a view: the first number of its orientation, and its width in millimetres.
+  static inline std::map<std::string, std::pair<double, double>> cameras;
   // By the name of the state. Each begins with the component: "41/7 shape 3", "40 N5".
   static inline std::map<std::string, std::vector<std::string>> substitutes, annotations,
       hiddenItems;
   static inline std::vector<std::string> overriddenFaces;  // component and face, such as "40 A11"
   // Names of the states that have entries for components.
   static inline std::set<std::string> aboutComponents;
+  // By the name of the state: the components that it shows themselves, such as "41".
+  static inline std::map<std::string, std::set<std::string>> shownThemselves;
   // Alternate shapes in all files that were written, such as "wedge.prt 3 LIGHT", and their
   // drawings, such as "wedge.prt drawn LIGHT".
   static inline std::vector<std::string> shapes;
@@ -71,11 +75,13 @@ class States : public ConvertTest {
     views.clear();
     scenes.clear();
     texts.clear();
+    cameras.clear();
     substitutes.clear();
     annotations.clear();
     hiddenItems.clear();
     overriddenFaces.clear();
     aboutComponents.clear();
+    shownThemselves.clear();
   }
 
   static void noteEntries(const std::string& state, const dvfStateNode* entry,
@@ -85,12 +91,16 @@ class States : public ConvertTest {
       const char* id = dvfStateNodeGetName(entry, buffer);
       const std::string below = id ? path + (path.empty() ? "" : "/") + id : path;
       if (id) aboutComponents.insert(state);
+      if (entry->flags & DVF_STATE_NODE_SELF_VISIBLE) shownThemselves[state].insert(below);
       const dvfStateNodeDetails& details = dvfStateNodeDetailsGet(entry);
       if (details.alternateShapeSource) {
         substitutes[state].push_back(below + " shape " + details.alternateShapeSource);
       }
       if (details.substitutePath) {
         substitutes[state].push_back(below + " by " + details.substitutePath);
+      }
+      for (const auto* view = details.views; view; view = view->next) {
+        cameras[state] = {view->orientation[0], view->viewport[0] * 1000};
       }
       for (const auto* pmi = details.annotations; pmi; pmi = pmi->next) {
         annotations[state].push_back(below + " " + pmi->name);
@@ -400,6 +410,45 @@ TEST_F(States, ComponentsMayBeReplacedWithinSubAssemblies) {
   EXPECT_THAT(substitutes["ALL"], UnorderedElementsAre("40 by 43", "41/7 by 41:43"));
 }
 
+// A sub-assembly can have shapes of its own, such as pipelines.
+TEST_F(States, ASubAssemblyIsShownAroundHiddenComponents) {
+  model("wedge.prt", kWedge);
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "wedge.prt"}, {"id": 8, "model": "wedge.prt"}],
+    "representations": [{"id": 5, "name": "HALF", "others": "exclude", "rules": {"7": "include"}}]})");
+  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": {"representation": "HALF"}}}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(shownThemselves["SMALL"], ElementsAre("", "41", "41/7"));
+}
+
+TEST_F(States, APartThatAnAssemblyHasChangedIsShownWhole) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
+    "representations": [
+      {"id": 3, "name": "LIGHT", "changes": {"faces": [{"id": 11, "corners": [0, 1, 2]}]}}]})");
+  model("top.asm", R"({"components": [
+      {"id": 40, "model": "wedge.prt", "changes": {"points": [[0, 0, 0], [90, 0, 0], [0, 20, 0]]}}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"40": {"representation": "LIGHT"}}}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("because an assembly has changed this one"));
+  EXPECT_THAT(substitutes["SMALL"], IsEmpty());
+}
+
+TEST_F(States, WarnOfComponentsInExplodedPlaces) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "views": [{"id": 1, "name": "FRONT"}], "sections": [{"id": 7, "name": "CUT"}],
+    "explodes": [{"id": 90, "name": "APART", "moves": {"40": [0, 0, 30]}}],
+    "combined": [{"id": 1, "name": "START", "default": true, "active": true},
+                 {"id": 2, "name": "OPEN", "view": "FRONT", "section": "CUT", "explode": "APART"}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, Not(HasSubstr("exploded")));
+  fail("ZemAssemblyUnexplode", ZEM_TK_GENERAL_ERROR);
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("The host still shows TOP.ASM exploded"));
+}
+
 TEST_F(States, AReducedPartIsShownAmongHiddenOnes) {
   model("lid.prt",
         R"({"points": [[0, 0, 0], [9, 0, 0], [0, 9, 0]], "features": [{"id": 5, "type": 917}],
@@ -502,7 +551,7 @@ TEST_F(States, OneFailureLeavesTheRest) {
       {"ZemCombstateIsDefault", all, "ZemCombstateIsDefault failed for combinedState.id [1]"},
       {"ZemViewIdFromNameGet", all, "Failed to get id for view \"FRONT\""},
       {"ZemCombstateAnnotationsGet", all, "annotations of combined state [SHOP]"},
-      {"ZemAnnotationIsInactive", all, "annotation 3 of a combined state"},
+      {"ZemAnnotationIsInactive", all, "ZemAnnotationIsInactive failed in"},
       {"ZemCombstateDataGet", without({"SHOP", "PLAIN"}), "for combined state [1]"},
       {"ZemApprnstateDataGet", all, "ZemApprnstateDataGet failed for combinedState.id [1]"},
       {"ZemApprnstateDataPropsGet", all, "combinedState.Name [SHOP]"},
@@ -818,6 +867,92 @@ TEST_F(States, AnnotationsStandWithTheirComponents) {
               testing::UnorderedElementsAre(" N3", "40 N5", "41/7 N5", "41/8 N5"));
 }
 
+// A flexible component has a model of its own, with the same name and the same notes.
+TEST_F(States, ShowAnnotationsOfOneVariant) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"},
+      {"id": 41, "model": "wedge.prt", "changes": {"notes": [{"id": 5, "lines": ["M8"]}]}}],
+    "combined": [{"id": 1, "name": "ONE", "annotations": {"40 note 5": true, "41 note 5": false}}]})");
+  for (const char* road : {kByFunctions, ""}) {
+    settings("", road);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(annotations["ONE"], ElementsAre("40 N5")) << road;
+  }
+}
+
+// The parts of an embedded assembly become one shape when every occurrence is converted anew.
+TEST_F(States, NameNoComponentsOfEmbeddedAssemblies) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}], "notes": [{"id": 5, "lines": ["M6"]}]})");
+  model("one.asm", R"({"components": [{"id": 7, "model": "wedge.prt"}]})");
+  model("top.asm", R"({"components": [{"id": 52, "model": "one.asm", "embedded": true}],
+    "explodes": [{"id": 1, "name": "APART", "moves": {"52": [0, 0, 9], "52/7": [0, 0, 9]}}],
+    "combined": [{"id": 1, "name": "ALL", "explode": "APART", "annotations": {"52/7 note 5": true}}]})");
+  settings("adapter/conversionMode=0\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_THAT(annotations["ALL"], ElementsAre("52 N5"));
+  EXPECT_EQ(scenes["ALL"]["52/7"].corners[0][2], 9000) << "moved with its assembly only";
+}
+
+// The host lists the notes of a state, but a component is only converted with its active notes.
+TEST_F(States, WarnOfAnnotationsThatAreLacking) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}],
+    "notes": [{"id": 5, "lines": ["M6"]}, {"id": 6, "lines": ["M8"], "inactive": true}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "combined": [{"id": 1, "name": "ALL", "annotations": {"40 note 5": true, "40 note 6": true}}]})");
+  for (const char* road : {kByFunctions, ""}) {
+    settings("adapter/outputAnnotPlanar=1\n", road);
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(annotations["ALL"], ElementsAre("40 N5")) << road;
+    EXPECT_THAT(messages_,
+                HasSubstr("[ALL] shows annotation N6 of wedge.prt, which the result lacks"));
+  }
+}
+
+// A user can give a view the name that the standard orientation has in the structure file.
+TEST_F(States, TellViewsFromTheStandardOrientation) {
+  for (const char* road : {kByFunctions, ""}) {
+    std::vector<decltype(cameras)> seen;
+    for (const std::string name : {"OWN", "STANDARD"}) {
+      model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+        "faces": [{"id": 11, "corners": [0, 1, 2]}],
+        "views": [{"id": 1, "name": ")" +
+                             name + R"(", "axes": [[1, 0, 0], [0, 0, -1], [0, 1, 0]], "scale": 4}],
+        "combined": [{"id": 1, "name": "PLAIN", "view": "Standard Orientation"},
+                     {"id": 2, "name": "TURNED", "view": ")" +
+                             name + "\"}]}");
+      settings("", road);
+      EXPECT_EQ(convert("wedge.prt"), 0) << messages_;
+      seen.push_back(cameras);
+    }
+    EXPECT_EQ(seen[0], seen[1]) << road;
+    EXPECT_NE(seen[0]["PLAIN"], seen[0]["TURNED"]) << road;
+  }
+}
+
+// The host may show a view with another zoom while a state with a section is active. So the view is
+// read then, and not once more when the states are converted.
+TEST_F(States, KeepTheZoomOfTheirViews) {
+  const std::string states = R"("planes": {"BASE": {"id": 70}},
+    "notes": [{"id": 1, "plane": "BASE", "lines": ["a"], "inactive": true}],
+    "views": [{"id": 80, "name": "FRONT", "scale": 5}], "sections": [{"id": 70, "name": "CUT"}],
+    "combined": [{"id": 90, "name": "START", "default": true, "active": true},
+                 {"id": 91, "name": "NOTED", "annotations": {"note 1": true}},
+                 {"id": 92, "name": "SHOP", "view": "FRONT", "section": "CUT"}]})";
+  model("wedge.prt", kWedge);
+  model("part.prt", std::string(kWedge, sizeof kWedge - 2) + ", " + states);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}], )" + states);
+  settings("adapter/outputAnnotPlanar=1\n");
+  for (const char* name : {"part.prt", "top.asm"}) {
+    const host::Function* read = host::findFunction("ZemViewPanzoomMatrixGet");
+    const int calls = read->calls;
+    EXPECT_EQ(convert(name), 0) << messages_;
+    EXPECT_EQ(read->calls - calls, 1) << name;
+  }
+}
+
 // Linked files: the structure of the top assembly ends at its direct components.
 TEST_F(States, ReachWhatLiesInLinkedFiles) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
@@ -891,6 +1026,19 @@ TEST_F(States, AJobMayNameARepresentation) {
   EXPECT_THAT(parts(), ElementsAre("40/7", "41/8"));
 }
 
+TEST_F(States, AJobsRepresentationHasNoStates) {
+  model("wedge.prt", kWedge);
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": "exclude"}}],
+    "explodes": [{"id": 1, "name": "APART", "moves": {"40": [0, 0, 30]}}],
+    "combined": [{"id": 1, "name": "SHOP"}]})");
+  settings("adapter/formName=SMALL\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(list(), "");
+  EXPECT_THAT(messages_, HasSubstr("none of its states: SHOP, APART, SMALL"));
+}
+
 TEST_F(States, AJobsRepresentationShowsPartsInTheirReducedShapes) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
@@ -913,6 +1061,61 @@ TEST_F(States, AJobsRepresentationShowsPartsInTheirReducedShapes) {
   EXPECT_THAT(counts,
               ElementsAre(Pair("40/7", 2), Pair("40/8", 2), Pair("41/7", 1), Pair("41/8", 2),
                           Pair("42/7", 2), Pair("42/8", 1), Pair("43", 1)));
+}
+
+// The last step shows fewer components than the product has.
+TEST_F(States, StepsLeaveTheHostAsItWas) {
+  model("wedge.prt", kWedge);
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "wedge.prt"}],
+    "representations": [{"id": 1, "name": "BARE", "rules": {"41": "exclude"}}],
+    "steps": [{"id": 200, "type": "assemble", "components": ["41"]},
+              {"id": 201, "type": "disassemble", "components": ["41"], "representation": "BARE"}]})");
+  for (const char* run : {"first", "second"}) {
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(triangles.size(), 2) << run;
+    EXPECT_EQ(list(), "5 BARE, setup, STEP 1: Assemble, STEP 2: Disassemble") << run;
+  }
+}
+
+// The host hasn't loaded a part of a sub-assembly that is added in a step.
+TEST_F(States, StepsShowWhatIsntLoaded) {
+  model("wedge.prt", kWedge);
+  model("lid.prt", kWedge);
+  model("pair.asm", R"({"components": [{"id": 7, "model": "wedge.prt"},
+                                       {"id": 8, "model": "lid.prt", "loaded": false}]})");
+  model("top.asm", R"({"components": [{"id": 41, "model": "pair.asm"}],
+    "steps": [{"id": 200, "type": "assemble", "components": ["41/8"]}]})");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_TRUE(scenes["STEP 1: Assemble"]["41/8"].isVisible);
+}
+
+// The notes of steps come with their steps. All others belong to the product.
+TEST_F(States, AProcessKeepsItsOtherNotes) {
+  model("wedge.prt", kWedge);
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}], "planes": {"P": {"id": 70}},
+    "steps": [{"id": 200, "type": "assemble", "components": ["40"]}],
+    "notes": [{"id": 1, "owner": "feature 200", "plane": "P", "lines": ["of the step"]},
+              {"id": 2, "owner": "feature 40", "plane": "P", "lines": ["of a component"]}]})");
+  static int noteCount;
+  static dvfShapeWriter writeShape;
+  writeShape = std::exchange(dvfWriters.olV9, [](dvfFile* file, dvfAssembly* node) {
+    dvfShapeVisitAnnotations(node->shape, [](const dvfMarkup*) {
+      noteCount++;
+      return false;
+    });
+    return writeShape(file, node);
+  });
+  for (const char* steps : {"1", "0"}) {
+    noteCount = 0;
+    settings(std::string("adapter/outputAnnotPlanar=1\nadapter/attrFlag/ProcStep=16\n"
+                         "adapter/convZemProSeqences=") +
+             steps + "\n");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(noteCount, 2) << steps;
+  }
+  dvfWriters.olV9 = writeShape;
 }
 
 TEST_F(States, AProcessIsASequence) {

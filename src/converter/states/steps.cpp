@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdio>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -22,10 +23,12 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
+#include "converter/entry/session.h"
 #include "converter/entry/units.h"
 #include "converter/models/feature.h"
 #include "converter/models/node_scope.h"
 #include "converter/models/passes.h"
+#include "converter/products/outputs.h"
 #include "converter/states/build.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
@@ -159,6 +162,8 @@ struct Process {
   // what is done in it, such as ZEM_STEP_ASSEMBLE.
   int type = 0;
   int explode = 0;
+  // The step's simplified representation, if the host doesn't show it itself. Else its id is -1.
+  ZemSimprep representation = {ZEM_ITEM_SIMPREP, -1, nullptr};
   dvfStateNode* before = nullptr;  // root entries of the two key states
   dvfStateNode* after = nullptr;
 };
@@ -315,10 +320,17 @@ std::map<Path, Handled>::iterator findHandled(Process* process, const ZemAsmcomp
   return process->components.end();
 }
 
+// Returns whether a component that the host displays belongs to the step's simplified representation.
+bool isInRepresentation(const Process& process, const ZemAsmcomppath& path) {
+  int isVisible = 1;
+  return process.representation.id == -1 ||
+         ZemAsmcompVisibilityGet(&path, &process.representation, &isVisible) != 0 || isVisible;
+}
+
 int dtarnProcessDispCompVisitAction(const ZemAsmcomppath* path, ZemMdl model, int descending,
                                     void* data) {
   auto* process = static_cast<Process*>(data);
-  if (!descending || path->count == 0) return 0;
+  if (!descending || path->count == 0 || !isInRepresentation(*process, *path)) return 0;
   int modelType = 0;
   if (int status = ZemMdlTypeGet(model, &modelType)) {
     dpgError(56252, 1, "Failed to get model type (err = %d)\n", status);
@@ -461,7 +473,76 @@ void writeNotes(const Process& process) {
   if (isSkipped) dvfFileSetSkipName(file, kNoteLayer, false);
 }
 
+// ---- What the host shows
+
+// Remembers which step of a process assembly the host shows, in which representation, and whether
+// it is exploded. The destructor makes the host show all that again.
+class ShownStep {
+ public:
+  explicit ShownStep(const dtarnModel* model)
+      : model_(model->model),
+        name_(model->fileName),
+        hasStep_(ZemProcstepActiveGet(model_, &step_) == 0),
+        hasRepresentation_(ZemSimprepActiveGet(model_, &representation_) == 0) {
+    int flag = 0;
+    isExploded_ = ZemAssemblyIsExploded(model_, &flag) == 0 && flag;
+  }
+  ShownStep(const ShownStep&) = delete;
+  ShownStep& operator=(const ShownStep&) = delete;
+  ~ShownStep() {
+    const int first = restoreRepresentation();
+    const int step = hasStep_ ? ZemProcstepActiveSet(model_, &step_) : 0;
+    const int second = restoreRepresentation();  // the step may have changed it
+    const int explode = isExploded_ ? ZemAssemblyExplode(model_) : ZemAssemblyUnexplode(model_);
+    for (const int status : {first, step, second, explode}) {
+      if (status == 0) continue;
+      dpgWarning(1, "The host doesn't show %s again as it was (err %d)\n", name_.c_str(), status);
+      return;
+    }
+  }
+
+ private:
+  int restoreRepresentation() const {
+    ZemSimprep now = {};
+    const bool isRight = !hasRepresentation_ ||
+                         (ZemSimprepActiveGet(model_, &now) == 0 && now.id == representation_.id);
+    return isRight ? 0 : ZemSimprepActivate(model_, &representation_);
+  }
+
+  ZemMdl model_;
+  std::string name_;
+  ZemFeature step_ = {};
+  ZemSimprep representation_ = {};
+  bool hasStep_, hasRepresentation_, isExploded_;
+};
+
+// What the user saw of the job's model before the job.
+struct ShownToUser {
+  std::optional<ShownStep> step;
+};
+
 // ---- Steps
+
+// Makes a step show only those components that belong to its simplified representation. Returns
+// false after it has reported an error.
+bool useRepresentation(Process* process, const ZemFeature& step) {
+  Number representation;
+  if (!readNumber(step, ZEM_STEP_SIMPREP, &representation)) return false;
+  const bool hasOwn = representation.value > 0;
+  monitorStep("Simplified Rep", hasOwn ? shown(representation) : "");
+  const ZemMdl model = process->job->model->model;
+  const ZemSimprep simprep = {ZEM_ITEM_SIMPREP,
+                              hasOwn ? static_cast<int>(representation.value) : -1, model};
+  // The host drops the models of components that it doesn't show. It can't load those again as they
+  // were that a user or a product-link description has changed. So it goes on to show all.
+  if (dtarnSessionIsUsers() || dtarnDplIsAtWork()) {
+    process->representation = simprep;
+    return true;
+  }
+  const int status = ZemSimprepActivate(model, &simprep);
+  if (status != 0) dpgError(56256, 1, "Failed to activate simprep (err = %d).\n", status);
+  return status == 0;
+}
 
 // Makes the host show a step in which the product is put together: only the components that the
 // step's simplified representation contains, and in its exploded view. Returns false after it has
@@ -472,16 +553,8 @@ bool activate(Process* process, const ZemFeature& step) {
     dpgError(56255, 1, "Failed to activate procstep (err = %d).\n", status);
     return false;
   }
-  Number representation, explode;
-  if (!readNumber(step, ZEM_STEP_SIMPREP, &representation)) return false;
-  monitorStep("Simplified Rep", representation.value > 0 ? shown(representation) : "");
-  const int representationId =
-      representation.value > 0 ? static_cast<int>(representation.value) : -1;
-  const ZemSimprep simprep = {ZEM_ITEM_SIMPREP, representationId, model};
-  if (int status = ZemSimprepActivate(model, &simprep)) {
-    dpgError(56256, 1, "Failed to activate simprep (err = %d).\n", status);
-    return false;
-  }
+  Number explode;
+  if (!useRepresentation(process, step)) return false;
   if (!readNumber(step, ZEM_STEP_EXPLODE, &explode)) return false;
   process->explode = explode.value > 0 ? static_cast<int>(explode.value) : 0;
   monitorStep("Exploded State", process->explode ? shown(explode) : "");
@@ -602,6 +675,10 @@ int activateFirst(const ZemModelitem* step, int, void* data) {
                status);
     return 0;
   }
+  // In the assembly of a user, that would load components that he hasn't loaded.
+  ZemSimprep active = {};
+  const bool isActive = ZemSimprepActiveGet(model, &active) == 0 && active.id == master.id;
+  if (dtarnSessionIsUsers() && isActive) return ZEM_TK_E_FOUND;
   if (int status = ZemSimprepActivate(model, &master)) {
     dpgError(56256, 1, "Failed to activate master rep while loading process assembly(err = %d).\n",
              status);
@@ -621,11 +698,14 @@ void dtarnProcessPrepare(dtarnFile* job) {
   }
   ZemFeature active = {};
   if (ZemProcstepActiveGet(model, &active) != 0 || isGeneral(active)) {
+    if (dtarnSessionIsUsers()) job->record<ShownToUser>().step.emplace(job->model);
     ZemProcstepVisit(model, dtarnGuarded<activateFirst>, nullptr, job);
     return;
   }
   Number representation;
-  if (readNumber(active, ZEM_STEP_SIMPREP, &representation) && representation.value >= 1) {
+  ZemSimprep shown = {};
+  if (readNumber(active, ZEM_STEP_SIMPREP, &representation) && representation.value >= 1 &&
+      (ZemSimprepActiveGet(model, &shown) != 0 || shown.id == representation.value)) {
     dpgWarning(1,
                "Attempting to publish process assembly with current active process step activated "
                "simprep - suppressed components will not be converted.\n");
@@ -644,8 +724,12 @@ int dtarnProcessConvert(dtarnFile* job) {
 
   Process process = {job, dtarnModelTimeFactorGet(job->model->model), sequence, {}};
   monitorStart("Visiting Steps in: %s\n", job->model->fileName.c_str());
-  const int status = ZemProcstepVisit(job->model->model, dtarnGuarded<dtarnProcstepVisitAction>,
-                                      nullptr, &process);
+  int status = 0;
+  {
+    const ShownStep before(job->model);
+    status = ZemProcstepVisit(job->model->model, dtarnGuarded<dtarnProcstepVisitAction>, nullptr,
+                              &process);
+  }
   if (status == 0) {
     writeNotes(process);
     dvfStateAddItem(job->model->node, item);

@@ -5,7 +5,7 @@ struct dtarnFile;
 
 // Prepares a process assembly, which describes the steps in which a product is put together. Call
 // it after the assembly was loaded. Loads the components, and makes the host show a step that
-// contains them unless it shows one already.
+// contains them unless it shows one already. A user sees the former step again after the job.
 void dtarnProcessPrepare(dtarnFile* job);
 
 // Converts the steps in which a product is put together to a sequence, which becomes a state of the

@@ -84,7 +84,7 @@ void dtarnModelConvertViews(dtarnFile* job) {
   }
   double matrix[16] = {};
   if (ZemViewStandardOrientationMatrixGet(model, matrix) == 0) {
-    addView(job, kStandardView, matrix, filter);
+    dtarnStatesOf(job).addView(kStandardViewId, addView(job, kStandardView, matrix, filter));
   } else {
     warnOfMatrix(kStandardView);
   }

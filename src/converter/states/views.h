@@ -2,6 +2,7 @@
 // (states.h) converts all of them.
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "converter/states/filter.h"
@@ -9,13 +10,15 @@
 struct dtarnFile;
 struct dvfViewState;
 
-// The host has a standard orientation, which isn't among its named views. kStandardView is its name
-// in the structure file. kStandardOrientation is its name in the host's combined states, the views
-// that authors have saved.
+// The host has a standard orientation, which isn't among its named views. Combined states, the views
+// that authors have saved, refer to it by this id. kStandardView is its name in the structure file,
+// which a named view can have, too. kStandardOrientation is its name in texts.
+constexpr int32_t kStandardViewId = -1;
 constexpr char kStandardView[] = "STANDARD";
 constexpr char kStandardOrientation[] = "Standard Orientation";
 
-// Returns the first converted view with this name, or null.
+// Returns the first converted view with this name, or null. Named views come before the standard
+// orientation.
 dvfViewState* dtarnViewFind(const dtarnFile* job, const char* name);
 
 // Converts the host's view with this name, adds it to the views of the structure file and returns

@@ -107,8 +107,13 @@ int ZemConfigoptGet(const char16_t* option, char16_t* value) {
   return found ? copyText(*found, value, ZEM_PATH_SIZE) : ZEM_TK_E_NOT_FOUND;
 }
 
+// An empty value removes the option.
 int ZemConfigoptSet(const char16_t* option, const char16_t* value) {
-  options[plat::ToUtf8(option)] = plat::ToUtf8(value);
+  if (*value) {
+    options[plat::ToUtf8(option)] = plat::ToUtf8(value);
+  } else {
+    options.erase(plat::ToUtf8(option));
+  }
   return ZEM_TK_NO_ERROR;
 }
 

@@ -136,9 +136,11 @@ struct StepElements {
   std::map<int, Elements> steps;  // by id
 };
 
+// Returns the data of a step. They replace those of the last call, which may name models that have
+// been erased since.
 Elements& makeElements(Model* model, const Step& step) {
   Elements& elements = model->record<StepElements>().steps[step.id];
-  if (!elements.empty()) return elements;
+  elements.clear();
   addNumber(&elements, ZEM_STEP_TYPE, step.type);
   if (step.type == ZEM_STEP_GENERAL) addText(&elements, ZEM_STEP_TYPE_NAME, step.typeName);
   for (const std::string& line : step.description) addText(&elements, ZEM_STEP_DESCRIPTION, line);

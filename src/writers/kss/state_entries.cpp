@@ -369,8 +369,10 @@ const dvfStateItem* findRepresentation(const dvfAssembly* component, const char*
     item = dvfAssemblyDetailsGet(component->instanceOf).stateItems;
   }
   for (; item; item = item->next) {
-    if (item->group && item->group->kind == DVF_STATE_KIND_REPRESENTATION && item->label &&
-        dpgStricmp(item->label, id) == 0) {
+    const uint8_t kind = item->group ? item->group->kind : uint8_t{DVF_STATE_KIND_UNSET};
+    const bool isRepresentation =
+        kind == DVF_STATE_KIND_REPRESENTATION || kind == DVF_STATE_KIND_OLD_REPRESENTATION;
+    if (isRepresentation && item->label && dpgStricmp(item->label, id) == 0) {
       return item->group->states && item->group->states->nodes.first ? item : nullptr;
     }
   }

@@ -236,6 +236,9 @@ TEST_F(StateFileTest, Representations) {
       </component>
 )xml";
   EXPECT_NE(written().find(expected), std::string::npos) << folder.read("top.ksa");
+  light->group->kind = DVF_STATE_KIND_OLD_REPRESENTATION;  // in files for older viewers
+  EXPECT_NE(written().find(expected), std::string::npos) << folder.read("top.ksa");
+  light->group->kind = DVF_STATE_KIND_REPRESENTATION;
 
   // What the state itself says of the components in there comes first.
   dvfStateFindChildById(entry, 7, true)->flags |=
