@@ -39,16 +39,27 @@ void moveEnd(const dotOctree* octree, float distance, float end, float newEnd) {
   }
 }
 
+// Returns how far a level of detail may move the surface: `factor` times the maximum chord height,
+// but no further than can hardly be seen where the level takes over. The first level is always
+// shown from near, so only the recipe limits it.
+float toleranceOf(const dvfLodLevel& level, float factor, float chordHeight) {
+  // Relative to the distance of the viewer. A screen shows this as about two pixels. Both ways of
+  // reducing a mesh may move it so far, and so may the levels before.
+  constexpr float kHardlySeen = 1 / 600.0f;
+  const float tolerance = chordHeight * factor;
+  return level.dist > 0 ? std::min(tolerance, kHardlySeen * level.dist) : tolerance;
+}
+
 void reduce(const dvfLodLevel& level, float chordHeight, dotOctree* octree, float distance) {
   if (level.bnde) dotOctreeBoundingVolume(octree, distance);
   if (level.edge) {
-    dotGroupSetEdgeReduceTolerance(chordHeight * level.edgt);
+    dotGroupSetEdgeReduceTolerance(toleranceOf(level, level.edgt, chordHeight));
     dotGroupEdgeReduceTriangles(octree, distance);
     dotGroupEdgeReduceLines(octree, distance);
   }
   if (level.dece) {
     constexpr float kCreaseCosine = 0.9962f;  // cosine of 5 degrees
-    const float tolerance = chordHeight * level.dect;
+    const float tolerance = toleranceOf(level, level.dect, chordHeight);
     dotGroupSetDecimateParameters(0, 0, tolerance, tolerance, kCreaseCosine);
     dotGroupDecimateTriangles(octree, distance);
     dotGroupDecimateLines(octree, distance);

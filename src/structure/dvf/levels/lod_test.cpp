@@ -187,15 +187,21 @@ TEST(dvfLods, StayNearTheOriginal) {
     LodFile file;
     addSolid(&file, solid, 1, kSound);
     const Patch original = patchAt(file.octree(), 0);
-    file.makeLevels("maxLPF=6 lodPerc1=1 lodPerc2=1 lodPerc3=1 lodPerc4=1", true, true);
+    file.makeLevels(
+        "maxLPF=6 lodPerc1=1 lodPerc2=1 lodPerc3=1 lodPerc4=1 "
+        "lodDist1=2 lodDist2=8 lodDist3=20 lodDist4=50 lodDist5=100",
+        true, true);
 
     const dvfLodSettings& settings = file->lodSettings;
     int level = 0;
     for (float near = 0; near != kLodNone;
          near = dotOctreeGetNextLodDistance(file.octree(), near)) {
       const Patch patch = patchAt(file.octree(), near);
-      // The cleaning may move points by one chord height.
-      const double bound = (1 + settings.levels[settings.levels[level++].keptIndex].dect) * kChord;
+      // Neither further than the recipe allows, nor by more than four pixels of a screen that shows
+      // a metre at a distance of a metre with 1200. The cleaning may move points by one chord
+      // height.
+      const double allowed = settings.levels[settings.levels[level++].keptIndex].dect * kChord;
+      const double bound = kChord + (near > 0 ? std::min(allowed, near / 300.0) : allowed);
       EXPECT_LE(distance(original, patch, 1), bound) << near;
       EXPECT_LE(distance(patch, original, 2), bound) << near;
     }
