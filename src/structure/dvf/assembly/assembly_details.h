@@ -11,6 +11,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "geometry/dgl/settings.h"
+
 struct dappAppearance;
 struct dglFace;
 struct dpgHash;
@@ -55,8 +57,11 @@ struct dvfAssemblyDetails {
   double maxChordHeight = DVF_LIMIT_UNSET;
   int64_t externalId = -1;
   // Names of the layers that were hidden when the shape was complete. Only set for a shape that is
-  // kept in memory until it is merged into another one.
+  // kept in memory until it is merged into another one, or until components have their new ids.
   std::optional<std::vector<const char*>> hiddenLayers;
+  // The limits with which the shape was prepared for its writers. Only set while it waits for the
+  // new ids of components.
+  std::optional<dglSettings> readyLimits;
   // Finds faces by their attribute "!ksId". Only filled for a shape that was read from a file, by
   // dvfAssemblyIndexFaces (readers/load/clean.h).
   std::unordered_map<std::string, dglFace*> faceIds;

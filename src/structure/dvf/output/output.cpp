@@ -120,14 +120,26 @@ class Former {
   Value other_;
 };
 
-// Returns the names of the layers that are hidden in a node's shape. If the shape had to wait until
-// others were merged into it, the names were stored with the node. Otherwise they are those of the
+// Returns the names of the layers that are hidden in a node's shape. If the shape had to wait, for
+// a merge or for new ids, the names were stored with the node. Otherwise they are those of the
 // file.
 std::vector<const char*> hiddenLayersOf(const dvfFile* file, dvfAssembly* node) {
   if (!dvfAssemblyDetailsGet(node).hiddenLayers) return file->hiddenNames;
   std::vector<const char*> names = std::move(*node->details->hiddenLayers);
   node->details->hiddenLayers.reset();
   return names;
+}
+
+// Returns the limits for the levels of detail of a node's shape. If others were merged into it, its
+// triangles are as coarse as those of the coarsest one.
+dglSettings limitsOf(const dvfFile* file, const dvfAssembly* node) {
+  const dvfAssemblyDetails& details = dvfAssemblyDetailsGet(node);
+  dglSettings limits = file->limits;
+  if (node->secondFlags & DVF_ASSEMBLY_CHILDREN_MERGED &&
+      details.maxChordHeight < DVF_LIMIT_UNSET) {
+    limits.maxChordHeight = details.maxChordHeight;
+  }
+  return limits;
 }
 
 // Calls all functions that write the node's shape. Returns 0 on success, 1 if the shape must stay
@@ -149,9 +161,23 @@ int runShapeWriters(dvfFile* file, dvfAssembly* node) {
   return failed ? -1 : keep;
 }
 
-// Writes the node's shape, whose levels of detail are ready, and frees it. Returns true on success,
-// false if a file couldn't be written.
-bool writeShape(dvfFile* file, dvfAssembly* node) {
+// Returns whether only the new ids of components are missing before the node's shape can be
+// written.
+bool isReady(const dvfAssembly* node) {
+  return node->shape && node->flags & DVF_ASSEMBLY_SHAPE_WRITTEN &&
+         dvfAssemblyDetailsGet(node).readyLimits;
+}
+
+// Writes the node's shape, whose levels of detail are ready, and frees it. If `waits` is true,
+// keeps it until components have their new ids. Returns true on success, false if a file couldn't
+// be written.
+bool writeShape(dvfFile* file, dvfAssembly* node, bool waits) {
+  if (waits && node->shape) {
+    dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
+    details->hiddenLayers = file->hiddenNames;
+    details->readyLimits = file->limits;
+    return true;
+  }
   int status = 0;
   if (node->shape) {
     status = runShapeWriters(file, node);
@@ -168,9 +194,10 @@ bool writeShape(dvfFile* file, dvfAssembly* node) {
 // shape, and the node has none.
 class Leveled {
  public:
-  Leveled(dvfFile* file, dvfAssembly* node)
+  Leveled(dvfFile* file, dvfAssembly* node, bool waits)
       : file_(file),
         node_(node),
+        waits_(waits),
         shape_(std::exchange(node->shape, nullptr)),
         hiddenLayers_(file->hiddenNames),
         limits_(file->limits),
@@ -188,21 +215,23 @@ class Leveled {
     node_->shape = std::exchange(shape_, nullptr);
     job_.report(file_, node_);
     dvfShapeTidy(file_, node_);
-    writeShape(file_, node_);
+    writeShape(file_, node_, waits_);
   }
 
  private:
   dvfFile* file_;
   dvfAssembly* node_;
+  bool waits_;
   dvfShape* shape_;
   std::vector<const char*> hiddenLayers_;
   const dglSettings limits_;
   dvfLodJob job_;
 };
 
-}  // namespace
-
-int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
+// Prepares the node's shape for its writers and writes it. If `waits` is true, it is only written
+// when dvfFileWriteNodeShape is called after components have got their new ids. Returns 0 on
+// success, -1 on failure.
+int outputShape(dvfFile* file, dvfAssembly* node, bool waits) {
   if (!node->shape ||
       (node->flags & (DVF_ASSEMBLY_SHAPE_WRITTEN | DVF_ASSEMBLY_SHAPE_SUPPRESSED))) {
     return 0;
@@ -211,6 +240,7 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   // try would find the shape half prepared.
   node->flags |= DVF_ASSEMBLY_SHAPE_WRITTEN;
   const Former hidden(&file->hiddenNames, hiddenLayersOf(file, node));
+  const Former limits(&file->limits, limitsOf(file, node));
   if (file->shapeWriterCount == 0) {
     dvfAssemblyDeleteShape(node);
     return 0;
@@ -225,14 +255,23 @@ int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
   } else if (file->leveling) {
     dvfShapeTessellate(file, node);
     const size_t size = node->shape->octree->coordCount;
-    const auto shape = std::make_shared<Leveled>(file, node);
+    const auto shape = std::make_shared<Leveled>(file, node, waits);
     file->leveling->add(
         size, [=] { shape->run(); }, [=] { shape->write(); });
     return 0;
   } else {
     dvfShapeOptimise(file, node);
   }
-  return writeShape(file, node) ? 0 : -1;
+  return writeShape(file, node, waits) ? 0 : -1;
+}
+
+}  // namespace
+
+int dvfFileWriteNodeShape(dvfFile* file, dvfAssembly* node) {
+  if (!isReady(node)) return outputShape(file, node, false);
+  const Former hidden(&file->hiddenNames, hiddenLayersOf(file, node));
+  const Former limits(&file->limits, *std::exchange(node->details->readyLimits, std::nullopt));
+  return writeShape(file, node, false) ? 0 : -1;
 }
 
 namespace {
@@ -324,20 +363,19 @@ bool dvfFileFinishShapes(dvfFile* file) {
   return !file->shapeFailed;
 }
 
-// If the shape will be merged with others, it is written at the end of the job, and so it is if its
-// annotations name components that get new ids then. The layers that are hidden now are stored with
-// the node, since the file has other ones by then.
+// A shape that will be merged with others is written at the end of the job, and so is one whose
+// annotations name components that get new ids then. Both are divided into triangles now, because
+// the tessellation limits change with the next model, and faces may need the host's help. The
+// layers that are hidden now are stored with the node, since the file has other ones by then.
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node) {
   startThreads(file);
-  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
-  const bool isMerged = isSingle || dvfAssemblyWaitsForMerge(node);
-  if (!node->shape || !(isMerged || waitsForIds(file, node->shape))) {
-    return dvfFileWriteNodeShape(file, node);
+  const bool isMerged =
+      (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) || dvfAssemblyWaitsForMerge(node);
+  if (!node->shape || !isMerged) {
+    return outputShape(file, node, node->shape && waitsForIds(file, node->shape));
   }
-  if (!isMerged) nameShapeFile(file, node);  // files keep their names, whenever they are written
-  // The tessellation limits are stored with the node, because those of the file change with the
-  // next model.
-  if (!isSingle) dvfShapeSettleLimits(file, node);
+  const Former limits(&file->limits, file->limits);  // a part of a single shape has its own
+  dvfShapeDivide(file, node);
   auto& layers = dvfAssemblyDetailsMake(node)->hiddenLayers;
   if (!layers) layers = file->hiddenNames;
   return 0;

@@ -27,9 +27,10 @@ int dvfFileGenerateOutput(dvfFile* file);
 // 0 on success and -1 on failure. They ignore nodes that have no shape or whose shape was written
 // already.
 
-// These two functions write the shape of a node as soon as it is complete. They leave out shapes
-// that must first be merged with others: all of them with DVF_OUTPUT_SINGLE_SHAPE, else those for
-// which an assembly asks (dvfAssemblyMergeChildShapes).
+// These two functions write the shape of a node as soon as it is complete. Some shapes are only
+// prepared now and written by dvfFileGenerateOutput: those that must first be merged with
+// others (all of them with DVF_OUTPUT_SINGLE_SHAPE, else those for which an assembly asks, see
+// dvfAssemblyMergeChildShapes), and those with annotations of components that get new ids.
 int dvfFileOutputAssemblyShape(dvfFile* file, dvfAssembly* node);
 int dvfFileWriteAssemblyShapes(dvfFile* file, dvfAssembly* node);  // also everything below the node
 

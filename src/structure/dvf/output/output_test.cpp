@@ -16,6 +16,7 @@
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/face.h"
+#include "geometry/dgl/surface.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "structure/dvf/assembly/assembly_details.h"
@@ -32,9 +33,11 @@
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/face_help.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_add.h"
 #include "structure/dvf/shapes/shape_optimise.h"
+#include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/states/state.h"
 #include "structure/dvf/states/state_item.h"
 #include "structure/dvf/test_file.h"
@@ -193,6 +196,55 @@ TEST_F(dvfOutput, ShapesWaitForTheirMerge) {
   EXPECT_TRUE(definition->shape) << "others may show it";
   EXPECT_EQ(dvfFileGenerateOutput(file.get()), 1);
   EXPECT_FALSE(definition->shape);
+}
+
+// Only while a model's shapes are written does the host still have the model.
+TEST_F(dvfOutput, TheHostHelpsWithFacesThatWaitForTheirMerge) {
+  int calls = 0;
+  dvfFaceHelper = {[](void* data, dglFace*) { return ++*static_cast<int*>(data) > 0; }, &calls};
+  dglFace* face = dvfAssemblyAddFaceWithLoops(file.get(), bolt, nullptr, nullptr);
+  dglFaceSetSurface(face, dglSurfaceCreatePlane(nullptr, nullptr, nullptr, nullptr));
+  dvfFileAddShapeWriter(file.get(), writeShape);
+  plate->mergeChildren = 1;
+  EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), bolt), 0);
+  dvfFaceHelper = {};
+  EXPECT_EQ(calls, 1);
+  EXPECT_FALSE(face->surface) << "would be divided again";
+  EXPECT_EQ(dvfFileGenerateOutput(file.get()), 1);
+}
+
+TEST_F(dvfOutput, OnlyWritingWaitsForNewIds) {
+  static std::vector<std::string> paths;
+  static std::vector<double> tolerances;
+  paths.clear();
+  tolerances.clear();
+  dvfFileAddShapeWriter(file.get(), [](dvfFile* written, dvfAssembly* node) {
+    dvfShapeVisitAnnotations(node->shape, [&](const dvfMarkup* note) {
+      paths.push_back(note->references->path);
+      tolerances.push_back(dvfFileGetTolerance(written));
+      return false;
+    });
+    return 0;
+  });
+  file.set("adapter/compIdParam", "Code");
+  dvfAssembly* nut = file.addNode(file->rootDefinition, "nut");
+  dvfAssemblySetId(nut, "7");
+  dpgAttrListSetValue(&nut->attributes, dpgAttrKeyFromName("Code", true), dpgStringShare("P1"));
+  dvfMarkup* note = dvfMarkupCreatePlacement();
+  dvfAnnotationAddReference(note, "/7", "A11", true);
+  file.addTriangle(file->rootDefinition, 1, 2);
+  dvfAssemblyAddAnnotation(file.get(), file->rootDefinition, note);
+
+  dvfFileSetSourceSize(file.get(), 1);
+  const double tolerance = dvfFileGetTolerance(file.get());
+  for (int i = 0; i < 2; i++) {
+    EXPECT_EQ(dvfFileOutputAssemblyShape(file.get(), file->rootDefinition), 0);
+  }
+  EXPECT_THAT(paths, IsEmpty());
+  dvfFileSetSourceSize(file.get(), 100);
+  EXPECT_EQ(dvfFileGenerateOutput(file.get()), 1);
+  EXPECT_THAT(paths, ElementsAre("/P1"));
+  EXPECT_THAT(tolerances, ElementsAre(tolerance));
 }
 
 TEST_F(dvfOutput, ChildrenThatCantMergeStayComponents) {

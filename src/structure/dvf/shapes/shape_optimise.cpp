@@ -198,11 +198,12 @@ bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face)
 }
 
 void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node) {
-  if (isTessellatedExactly(node->shape)) return;
-  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) {
-    dvfSetTolerance(&file->limits, 0);
+  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
+  if (isSingle && file->toleranceFlags & DVF_TOLERANCE_RELATIVE) {
+    dvfSetTolerance(&file->limits, 0);  // else the limits would only get coarser
     dvfAssemblyComputeModelSize(file, node);
   }
+  if (isTessellatedExactly(node->shape)) return;
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   const auto settle = [](double* limit, double value) {
     if (*limit >= DVF_LIMIT_UNSET) *limit = value;
@@ -218,7 +219,7 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node) {
   dvfShapeTidy(file, node);
 }
 
-void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
+void dvfShapeDivide(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
   if (const int count = dvfShapeDropInfinite(shape)) {
     dpgWarning(1, "Left out %d items of [%s] that aren't finite\n", count, nameOf(node));
@@ -227,7 +228,6 @@ void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
     dvfAssemblyComputeModelSize(file, node);
   }
   dvfShapeSettleLimits(file, node);
-  dotOctreeStrokeTexts(shape->octree);
   dvfAssemblyRestoreOrder(node);
 
   const int lost = checkFaces(file, node);
@@ -236,6 +236,12 @@ void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
     dpgError(FACES_LOST, 1, "Faces of [%s] that couldn't be divided into triangles: %d\n",
              nameOf(node), failed);
   }
+}
+
+void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
+  dvfShape* shape = node->shape;
+  dvfShapeDivide(file, node);
+  dotOctreeStrokeTexts(shape->octree);
   dvfShapeTagDatums(file, shape);
   setBoundingBox(node);
 }

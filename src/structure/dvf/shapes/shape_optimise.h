@@ -18,12 +18,17 @@ void dvfShapeOptimise(dvfFile* file, dvfAssembly* node);
 
 // ---- Steps of dvfShapeOptimise
 
+// Makes triangles and lines from the exact geometry of the node's shape, within the tessellation
+// limits that `file` has at present. What has triangles or lines already keeps them.
+void dvfShapeDivide(dvfFile* file, dvfAssembly* node);
+
 void dvfShapeTessellate(dvfFile* file, dvfAssembly* node);  // all before the levels of detail
 void dvfShapeTidy(dvfFile* file, dvfAssembly* node);        // all after the levels of detail
 
 // Stores the current tessellation limits of `file` with the node, because those of the file can
 // change before the shape gets its triangles. Does nothing if the node has limits already, or if
-// the host program has made the triangles.
+// the host program has made the triangles. If the product becomes a single shape, `file` first gets
+// the limits that fit the size of the node's shape.
 void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node);
 
 // Puts the faces and curve arrays of the node's shape into the order in which they were added.
