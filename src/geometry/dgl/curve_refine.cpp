@@ -419,6 +419,11 @@ int dglCTessRefine(dglCTessContext* context, dglCTessPoint* a, dglCTessPoint* b,
 }
 
 int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
+  // A surface that was moved along its normals has steps, where the curve on it jumps. A piece that
+  // is longer than the limit although it covers only this part of the curve's range is a jump,
+  // which can't be shortened.
+  constexpr double kJump = 1e-9;
+  const double* range = context->curve->range;
   const dglCTessPoint* b = a->next;
   const double limit = context->limits.maxEdgeLength;
   if (!(limit > 0)) return 0;
@@ -436,7 +441,8 @@ int dglCTessSplitLong(dglCTessContext* context, dglCTessPoint* a) {
   for (dglCTessPoint *p = a, *next; p != b; p = next) {
     next = p->next;
     const double size = length(position(context, next) - position(context, p));
-    if (size > limit * (1 + 1e-9) && p->t != next->t && dglCTessSplitLong(context, p)) return -1;
+    const bool isJump = next->t - p->t <= kJump * (range[1] - range[0]);
+    if (size > limit * (1 + 1e-9) && !isJump && dglCTessSplitLong(context, p)) return -1;
   }
   return 0;
 }

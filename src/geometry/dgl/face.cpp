@@ -47,17 +47,17 @@ void dglFaceUnlink(dglFace* face) {
 }
 
 void dglFaceAddLoop(dglFace* face, dglLoop* loop) {
-  if (loop->edges) {
-    face->defaultLoop = 0;
-  } else if (face->defaultLoop && face->loops) {
+  if (!loop->edges && face->defaultLoop && face->loops) {
     dpgError(9026, 1, "Internal dglFaceAddLoop: Second default loop added\n");
     return;
-  } else if (face->surface && face->surface->flags & DGL_SURFACE_FRAMELESS) {
+  }
+  if (!loop->edges && face->surface && face->surface->flags & DGL_SURFACE_FRAMELESS) {
     dpgError(9027, 1,
              "Internal dglFaceAddLoop: Cannot use Default MS trim when calculating info\n");
     return;
   }
-  dglLoopUnlink(loop);
+  dglLoopUnlink(loop);  // sets defaultLoop when it takes away the only loop of this face
+  if (loop->edges) face->defaultLoop = 0;
   dglLoop** link = &face->loops;
   while (*link) link = &(*link)->next;
   *link = loop;

@@ -12,6 +12,7 @@
 #include "geometry/dgl/init.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/settings.h"
+#include "geometry/dgl/spaces/curve_space.h"
 #include "geometry/dgl/surface.h"
 
 namespace {
@@ -106,7 +107,10 @@ int dglFaceMakeNurbForm(dglFace* face, const dglSettings& limits) {
       dglCurve* nurb = dglCurveToNurb(curve, nullptr);
       if (!nurb) {
         status = -1;
-      } else if (primary) {
+        continue;
+      }
+      dglPSCurveCopyPoleMarks(curve, nurb);
+      if (primary) {
         dglEdgeSetPSCurve(edge, nurb);
       } else {
         dglEdgeSetSecondaryPSCurve(edge, nurb);

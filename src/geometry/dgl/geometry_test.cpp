@@ -119,6 +119,11 @@ TEST_F(dglOwnership, FacesKnowWhetherTheyHaveABoundary) {
   dglLoop* boundary = loopOf({dglEdgeAlloc()});
   dglFaceAddLoop(face, boundary);
   EXPECT_EQ(face->defaultLoop, 0);
+  dglLoopDelete(face->loops);
+  dglFaceAddLoop(face, boundary);  // moves it to the end of the list
+  EXPECT_EQ(face->defaultLoop, 0) << "of the only loop";
+  EXPECT_EQ(face->loops, boundary);
+  dglFaceAddLoop(face, dglLoopCreate());
   dglFaceSetSurface(face, plane(DGL_SURFACE_FITTED));
   dglLoopDelete(boundary);
   EXPECT_EQ(face->surface->flags & DGL_SURFACE_FITTED, 0u);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <numbers>
 #include <vector>
@@ -106,23 +107,29 @@ struct Diagonal {
   int low, high;
 };
 
-// Finds a diagonal that cuts a small counter-clockwise loop in two.
+// Finds a diagonal that cuts a small counter-clockwise loop in two. Corners may be misplaced by
+// `rounding`, so diagonals that pass others within this distance are only taken if there is no
+// better one: the corners beside them may lie on a line, and nothing would be left to cut there.
 class DiagonalSearch {
  public:
-  DiagonalSearch(const dotPolygonCorner* loop, int count) : loop_(loop), count_(count) {}
+  DiagonalSearch(const dotPolygonCorner* loop, int count, double rounding)
+      : loop_(loop), count_(count), rounding_(rounding) {}
 
   // Finds the best diagonal. Returns false if there is none; `useless` is then the index of a
   // corner that can be removed from the loop.
   bool run(Diagonal* diagonal, int* useless) const {
     const Start start = chooseStart();
-    if (findFrom(start.first, diagonal)) return true;
+    for (int i = 0; rounding_ > 0 && i < count_; i++) {
+      if (findFrom(wrap(start.first + i), rounding_, diagonal)) return true;
+    }
+    if (findFrom(start.first, 0, diagonal)) return true;
     if (start.second == kNone) {  // start.first is an ear
       const int before = wrap(start.first - 1), after = wrap(start.first + 1);
       *diagonal = {std::min(before, after), std::max(before, after)};
       return true;
     }
     *useless = start.second;
-    return findFrom(start.second, diagonal);
+    return findFrom(start.second, 0, diagonal);
   }
 
  private:
@@ -168,8 +175,8 @@ class DiagonalSearch {
 
   // Finds the diagonal from `start` that is most nearly at a right angle to the loop there; among
   // directions that differ by less than ten degrees, a short diagonal is preferred. Returns false
-  // if there is no diagonal from `start`.
-  bool findFrom(int start, Diagonal* diagonal) const {
+  // if there is no diagonal from `start` that passes all other corners at more than `margin`.
+  bool findFrom(int start, double margin, Diagonal* diagonal) const {
     constexpr double kTenDegrees = 0.17453;
     double length;
     const Vector in = direction(start - 1, start, &length);
@@ -180,7 +187,7 @@ class DiagonalSearch {
     if (count_ == 4) {  // there is only one diagonal
       const int other = (start + 2) % 4;
       *diagonal = {std::min(start, other), std::max(start, other)};
-      return !samePoint(at(start), at(other)) && isValid(*diagonal);
+      return !samePoint(at(start), at(other)) && isValid(*diagonal, margin);
     }
     along = {along.x / length, along.y / length};
 
@@ -198,7 +205,7 @@ class DiagonalSearch {
       const bool isNearer = std::fabs(angle - bestAngle) < kTenDegrees && distance < bestDistance;
       if (!isStraighter && !isNearer) continue;
       const Diagonal candidate = {std::min(start, i), std::max(start, i)};
-      if (!isValid(candidate)) continue;
+      if (!isValid(candidate, margin)) continue;
       found = true;
       *diagonal = candidate;
       bestDistance = distance;
@@ -210,9 +217,25 @@ class DiagonalSearch {
     return found;
   }
 
-  bool isValid(Diagonal d) const {
+  bool isValid(Diagonal d, double margin) const {
     return leavesInside(d.low, d.high) && leavesInside(d.high, d.low) &&
-           !meetsEdges(d, d.low + 1, d.high - 1) && !meetsEdges(d, d.high + 1, d.low - 1 + count_);
+           !meetsEdges(d, d.low + 1, d.high - 1) &&
+           !meetsEdges(d, d.high + 1, d.low - 1 + count_) && !(margin > 0 && passes(d, margin));
+  }
+
+  // Whether a diagonal passes another corner within `margin`.
+  bool passes(Diagonal d, double margin) const {
+    double size;
+    const Vector along = direction(d.low, d.high, &size);
+    const double* start = at(d.low).point;
+    for (int i = 0; i < count_; i++) {
+      if (i == d.low || i == d.high) continue;
+      const Vector way = {at(i).point[0] - start[0], at(i).point[1] - start[1]};
+      const double ahead = way.x * along.x + way.y * along.y;
+      const double aside = std::fabs(way.y * along.x - way.x * along.y);
+      if (ahead > 0 && ahead < size && aside <= margin) return true;
+    }
+    return false;
   }
 
   bool leavesInside(int from, int to) const {
@@ -234,13 +257,20 @@ class DiagonalSearch {
 
   const dotPolygonCorner* loop_;
   int count_;
+  double rounding_;
 };
 
 class Cutter {
  public:
+  // `rounding` is the distance by which rounding may have moved the corners in the plane.
   Cutter(dotOctree* octree, uint32_t flags, dotGroup* group, const double* normal,
-         dotTriangle** chain)
-      : octree_(octree), flags_(flags), group_(group), normal_(normal), chain_(chain) {
+         dotTriangle** chain, double rounding = 0)
+      : octree_(octree),
+        flags_(flags),
+        group_(group),
+        normal_(normal),
+        chain_(chain),
+        rounding_(rounding) {
     const bool isRecorded = group && group->flags & DOT_GROUP_TRIANGLES_RECORDED;
     if (isRecorded && !(flags & DOT_POLYGON_CHECK)) {
       dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);
@@ -274,6 +304,7 @@ class Cutter {
   dotGroup* group_ = nullptr;
   const double* normal_ = nullptr;
   dotTriangle** chain_ = nullptr;
+  double rounding_ = 0;
   std::vector<std::array<int32_t, 3>>* places_ = nullptr;
 };
 
@@ -368,7 +399,7 @@ bool Cutter::cut(dotPolygonCorner* loop, int count) {
   while (count > 3) {
     Diagonal diagonal;
     int useless;
-    if (!DiagonalSearch(loop, count).run(&diagonal, &useless)) {
+    if (!DiagonalSearch(loop, count, rounding_).run(&diagonal, &useless)) {
       if (!isTolerant()) return false;
       removeBetween(useless - 1, useless + 1);
       continue;
@@ -448,6 +479,16 @@ bool project(std::vector<dotPolygonCorner>* loop, const double normal[3]) {
   return true;
 }
 
+// Returns the distance by which a corner may miss its place because positions have single
+// precision.
+double roundingOf(const std::vector<dotPolygonCorner>& loop) {
+  float largest = 0;
+  for (const dotPolygonCorner& corner : loop) {
+    for (const float x : corner.vertex->coord->pos) largest = std::max(largest, std::fabs(x));
+  }
+  return double{largest} * std::numeric_limits<float>::epsilon();
+}
+
 // Marks positions for removal (see dotPolygonMarks): those candidates that lie to the left of the
 // line from the first to the last corner, between its ends. With `wide` (DOT_POLYGON_WIDE) they may
 // lie somewhat beyond the ends, and only one end has to be a position that is kept.
@@ -496,8 +537,9 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
   };
   if (!dropRepeated(&loop, tolerant, sameVertex) || loop.size() < 3) return -1;
 
-  double ownNormal[3];
+  double ownNormal[3], rounding = 0;
   if (!points) {
+    rounding = roundingOf(loop);
     if (!normal) {
       if (!calcNormal(loop, ownNormal)) return -1;
       normal = ownNormal;
@@ -509,7 +551,7 @@ int dotPolygonTriangulate(dotOctree* octree, uint32_t flags, dotGroup* group, in
   if (marks && flags & DOT_POLYGON_MARK) {
     markBesideClosingEdge(loop, flags & DOT_POLYGON_WIDE, marks);
   }
-  return Cutter(octree, flags, group, normal, chain).splitLoops(&loop) ? 0 : -1;
+  return Cutter(octree, flags, group, normal, chain, rounding).splitLoops(&loop) ? 0 : -1;
 }
 
 bool dotPolygonCut(uint32_t flags, std::vector<dotPolygonCorner>* loop,

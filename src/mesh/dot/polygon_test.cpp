@@ -6,7 +6,7 @@
 #include <array>
 #include <limits>
 
-#include "mesh/dot/test_mesh.h"
+#include "mesh/dot/test_solid.h"
 
 namespace {
 
@@ -148,6 +148,35 @@ TEST(dotPolygon, CoversRandomOutlinesExactly) {
     dotGroupEmpty(mesh.group);
     ASSERT_EQ(triangulate(&mesh, 0, loop), repeated ? -1 : 0) << "strict";
     if (!repeated) { ASSERT_EQ(coverFault(mesh.group, loop), ""); }
+  }
+}
+
+// Turned in space, points on a straight line miss it by the rounding of their positions.
+TEST(dotPolygon, CoversOutlinesInAnyPlane) {
+  for (uint32_t seed = 1; seed <= 600; seed++) {
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    const std::set<Cell> cells = randomRegion(&random, 2 + random() % 30, false);
+    const std::vector<Point> border = borderOf(cells, false);
+    if (countRepeated(border) > 0) continue;
+    std::uniform_real_distribution<double> angle(0, 6.28);
+    const double turn = angle(random), tilt = angle(random);
+    TestMesh mesh;
+    std::vector<dotVertex*> loop;
+    for (const auto& [x, y] : border) {
+      const double ahead = x * std::cos(turn) - y * std::sin(turn);
+      const double aside = x * std::sin(turn) + y * std::cos(turn);
+      loop.push_back(mesh.plain(ahead, aside * std::cos(tilt), aside * std::sin(tilt)));
+    }
+    EXPECT_EQ(dotPolygonTriangulate(mesh.octree, 0, mesh.group, loop.size(), loop.data(), nullptr,
+                                    nullptr, nullptr),
+              0);
+    double area = 0;
+    for (const dotTriangle* t = mesh.group->triangles; t; t = t->next) {
+      const auto [a, b, c] = cornersOf(t);
+      area += length(cross(b - a, c - a)) / 2;
+    }
+    EXPECT_NEAR(area, cells.size(), 1e-4);
   }
 }
 

@@ -134,6 +134,66 @@ TEST(NurbForm, RuledSurfacesConnectTheSamePoints) {
   }
 }
 
+TEST(NurbForm, RuledSurfacesConnectPartsOfTheirCurves) {
+  const auto chain = [](double z, double first, double last) {
+    const double centre[3] = {0, 0, z};
+    dglCurve* members[3] = {
+        line({2, -4, z}, {2, 0, z}),
+        trimmed(dglCurveCreateCircle(centre, kX, kY, kZ, 2), 0, 0.5 * std::numbers::pi),
+        line({0, 2, z}, {-4, 2, z})};
+    return trimmed(dglCurveCreateComposite(3, members), first, last);
+  };
+  const ExactSurface surface(dglSurfaceCreateRuled(chain(0, 0, 3), chain(3, 0.5, 2.5)));
+  const ExactSurface nurb(dglSurfaceToNurb(surface.get()));
+  ASSERT_TRUE(nurb);
+  for (const double u : {0.0, 0.3, 0.4, 0.55, 0.7, 1.0}) {
+    expectNear(at(nurb.get(), u, 0.5), at(surface.get(), u, 0.5), 1e-5);
+  }
+}
+
+// Hosts compute where a surface ends. That place may lie a rounding error behind a joint or knot.
+TEST(NurbForm, RuledSurfacesMayEndBesideAJointOrKnot) {
+  const auto chain = [](double z, int count) {
+    dglCurve* lines[3];
+    for (int i = 0; i < count; i++) {
+      lines[i] = line({6.0 * i / count, 0, z}, {6.0 * (i + 1) / count, 0, z});
+    }
+    return count == 1 ? lines[0] : dglCurveCreateComposite(count, lines);
+  };
+  const auto spline = [](double z) {
+    const double knots[11] = {0, 0, 0, 0, 0.25, 0.5, 0.75, 1, 1, 1, 1};
+    double points[7][4];
+    for (int i = 0; i < 7; i++) {
+      const double point[4] = {8.0 * i, z + i % 3, z, 1};
+      std::copy_n(point, 4, points[i]);
+    }
+    return dglCurveCreateNurb(dnrbCurveCreate(4, 11, knots, 7, points, 0, DNRB_OPEN));
+  };
+  const struct {
+    const char* name;
+    dglCurve *first, *second;
+    double end;
+  } cases[] = {
+      {"a joint of both sides", chain(0, 3), chain(4, 3), 1.0 / 3},
+      {"a joint of the first side", chain(0, 3), chain(4, 1), 1.0 / 3},
+      {"a joint of the second side", chain(0, 1), chain(4, 3), 1.0 / 3},
+      {"a knot of both sides", spline(0), spline(4), 0.5},
+      {"a knot of the first side", spline(0), chain(4, 1), 0.5},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ExactSurface surface(dglSurfaceCreateRuled(c.first, c.second));
+    withRange(surface.get(), 0, c.end + 1e-15, 0, 1);
+    const ExactSurface nurb(dglSurfaceToNurb(surface.get()));
+    ASSERT_TRUE(nurb);
+    for (const double u : {0.0, 0.5, 1.0}) {
+      for (const int v : {0, 1}) {
+        expectNear(at(nurb.get(), u, v), at(surface.get(), u * c.end, v), 1e-9);
+      }
+    }
+  }
+}
+
 TEST(NurbForm, FittedCurvesRecoverTheirOriginals) {
   Random random(90);
   for (int round = 0; round < 40; round++) {

@@ -59,6 +59,14 @@ OwnedNurb convertSingle(const dglCurve* curve, const double range[2], bool isAli
   return nurb;
 }
 
+// Moves an end of a composite curve's range to the joint between two members, if it misses that by
+// no more than a rounding error. Else the curve would get a piece without length.
+double settleOnJoint(double t) {
+  constexpr double kRounding = 1e-12;
+  return std::fabs(t - std::round(t)) <= kRounding * std::max(1.0, std::fabs(t)) ? std::round(t)
+                                                                                 : t;
+}
+
 // Converts a composite curve, which joins other curves, its members. Each member gets the same
 // share of the parameters as in the composite curve. `other` is the second curve of the ruled
 // surface.
@@ -67,10 +75,13 @@ OwnedNurb convertMembers(const dglCurve* curve, const dglCurve* other, const dou
   const auto* opposite = other->type == DGL_CURVE_COMPOSITE
                              ? static_cast<const dglCurveComposite*>(other->data)
                              : nullptr;
+  // Whether the surface connects each member with the one of the same number.
   const bool isPaired = opposite && opposite->curveCount == composite->curveCount &&
+                        std::equal(curve->range, curve->range + 2, other->range) &&
                         !((curve->flags ^ other->flags) & DGL_CURVE_BACKWARD);
   double covered[2];
   dglCurveTurnRange(curve, range, covered);
+  for (double& end : covered) end = settleOnJoint(end);
   const dglMemberSpan span = dglCompositeGetSpan(curve, covered);
   std::vector<OwnedNurb> pieces;
   std::vector<const dnrbCurve*> pointers;
@@ -123,11 +134,13 @@ bool unify(Rails* rails) {
     rail.reset(dnrbCurveElevateDegree(rail.get(), order));
     if (!rail) return false;
   }
+  // Knots that differ by a rounding error become the same one. The knots at the ends are equal in
+  // both vectors, and an inner knot next to them stays an inner one.
   const dnrbKnotVector *a = (*rails)[0]->knotVector, *b = (*rails)[1]->knotVector;
-  for (int32_t i = 0; i < b->knotCount; i++) {
-    const double* near =
-        std::lower_bound(a->knots, a->knots + a->knotCount, b->knots[i] - kSameKnot);
-    if (near != a->knots + a->knotCount && *near <= b->knots[i] + kSameKnot) b->knots[i] = *near;
+  const double *inner = a->knots + order, *end = a->knots + a->knotCount - order;
+  for (double* knot = b->knots + order; knot < b->knots + b->knotCount - order; knot++) {
+    const double* near = std::lower_bound(inner, end, *knot - kSameKnot);
+    if (near != end && *near <= *knot + kSameKnot) *knot = *near;
   }
   addKnots(&(*rails)[0], b);
   addKnots(&(*rails)[1], (*rails)[0]->knotVector);

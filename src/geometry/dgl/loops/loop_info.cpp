@@ -109,6 +109,22 @@ bool straightenAtPoles(const dglLoopPlane& plane, dglCurve* curve) {
   return true;
 }
 
+// Whether a list of points in the parameter plane goes round a closed surface more than once from
+// one point to the next. That only happens where the surface nearly is a single point, next to a
+// pole, and such a list doesn't tell how the edge runs.
+bool jumps(const dglLoopPlane& plane, const dglCurve* curve) {
+  constexpr double kMost = 1.5;  // in periods
+  if (curve->type != DGL_CURVE_PSLIST) return false;
+  const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
+  for (int i = 1; i < list->pointCount; i++) {
+    for (int k = 0; k < 2; k++) {
+      const double step = std::fabs(list->points[i][k] - list->points[i - 1][k]);
+      if (plane.closed[k] && !(step <= kMost * std::fabs(plane.unit[k]))) return true;
+    }
+  }
+  return false;
+}
+
 // An edge can have a list of points in the parameter plane and a curve in space. Both should have
 // the same ends in space. Whether any end of the list is further than `tolerance` away from that of
 // the curve.
@@ -202,9 +218,9 @@ int dglLoopInfoCreate(const dglFace* face, const dglLoopPlane* plane, dglLoop* l
   for (dglEdge* edge = loop->edges; edge; edge = edge->next) {
     if (!edge->primaryPSCurve && dglEdgeBuildPSCurve(face, edge, tolerance)) return -1;
     if (!ownPsCurve(edge)) return -1;
-    if (!straightenAtPoles(*plane, edge->primaryPSCurve) && curveInSpace(edge)) {
-      dglEdgeProjectAgain(face, edge, tolerance);
-    }
+    const bool isUsable =
+        !jumps(*plane, edge->primaryPSCurve) && straightenAtPoles(*plane, edge->primaryPSCurve);
+    if (!isUsable && curveInSpace(edge)) dglEdgeProjectAgain(face, edge, tolerance);
     if (curveInSpace(edge) || edge->primaryPSCurve->flags & DGL_CURVE_POLE) continue;
     dglMSCurve* made = dglEdgeBuildMSCurve(face, edge, tolerance);
     if (made && anyInSpace) made->flags |= DGL_MSCURVE_FROM_PS;

@@ -550,6 +550,11 @@ bool replaceLoops(dglFace* face, std::vector<dglLoopInfo>* infos,
 }  // namespace
 
 int dglFaceJoinSeamLoops(dglFace* face, std::vector<dglLoopInfo>* infos, int direction, double x) {
+  constexpr double kMostPeriods = 100;  // edges are cut once in each; more only occur in bad data
+  for (const dglLoopInfo& info : *infos) {
+    if (info.box[direction + 2] - info.box[direction] <= kMostPeriods) continue;
+    return dpgError(DGL_ERROR_GEOMETRY, 1, "An edge goes round its surface too often\n");
+  }
   const Seam seam = {*infos->front().plane, direction, x};
   if (!cutEdges(face, seam, infos)) return -1;
   std::vector<Crossing> crossings = findCrossings(seam, *infos);

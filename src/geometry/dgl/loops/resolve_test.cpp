@@ -504,3 +504,79 @@ TEST(dglFaceCheck, TakesASimplerSurfaceWhenAsked) {
     EXPECT_NEAR(areaOf(trianglesOf(face)), 2 * kPi, 0.1);
   }
 }
+
+// A host's list of parameters may go round a closed surface without end, as hosts compute it where
+// the surface nearly is a point.
+TEST(dglFaceResolveLoops, ListsThatJumpAreMadeAnew) {
+  const dglSettings limits = makeLimits(0.01, 0.3, -1);
+  const dmdVector x = kX, y = kY, z = kZ, o = kOrigin;
+  const double list[3][3] = {{0, 0, 0}, {8e12, 0, 0}, {kPi, 0, 0}};
+  for (const bool isInSpace : {true, false}) {
+    SCOPED_TRACE(isInSpace);
+    TestSolid solid(limits);
+    const Use rim = solid.edge(arc(o, x, y, kPi));
+    dglFace* face = solid.face(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1), true,
+                               {{solid.edge(line(x, x + 2 * z)), solid.edge(arc(2 * z, x, y, kPi)),
+                                 -solid.edge(line(o - x, 2 * z - x)), -rim}});
+    for (dglEdge* edge = face->loops->edges; edge; edge = edge->next) {
+      if (edge->edge != rim.edge) continue;
+      dglEdgeSetPSCurve(edge, dglCurveCreatePSList(3, list));
+      if (!isInSpace) dglCurveRelease(std::exchange(rim.edge->curve, nullptr));
+    }
+    const bool isGood = dglFaceCheck(face, limits) == 0;
+    EXPECT_EQ(isGood, isInSpace);
+    if (!isGood) continue;
+    ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
+    EXPECT_NEAR(areaOf(trianglesOf(face)), 2 * kPi, 0.1);
+  }
+}
+
+// The part of a ball outside a cylinder. The poles of the ball lie in the face, and the curves
+// along them aren't edges in space, in whatever form they are.
+TEST(dglFaceMakeNurbForm, KeepsThePolesOfAFace) {
+  const dglSettings limits = makeLimits(0.01, 0.3, -1);
+  const double y[3] = {0, 0.8, 0.6}, z[3] = {0, -0.6, 0.8};
+  TestSolid solid(limits);
+  const dmdVector up = std::sqrt(3) * dmdVector(kZ);
+  const auto rim = [&](double side, double start) {
+    const dmdVector x = {std::cos(start), std::sin(start), 0};
+    return solid.edge(arc(side * up, x, cross(kZ, x), 2 * kPi));
+  };
+  dglFace* face =
+      solid.face(dglSurfaceCreateSphere(kOrigin, kX, y, z, 2), true, {{rim(1, 4)}, {-rim(-1, 1)}});
+  ASSERT_EQ(dglFaceCheck(face, limits), 0);
+  ASSERT_EQ(dglFaceMakeNurbForm(face, limits), 0);
+  ASSERT_EQ(dglFaceSwapSurfaces(face), 0);
+  ASSERT_EQ(dglFaceCheck(face, limits), 0);
+  ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
+  EXPECT_NEAR(areaOf(trianglesOf(face)), 8 * std::sqrt(3) * kPi, 0.4);
+}
+
+// Halves of a ball that is a turned arc. Their edges pass a little beside both poles.
+TEST(dglFaceCheck, EdgesMayPassBesidePoles) {
+  dglSettings limits = makeLimits(0.05, 0.35, -1);
+  limits.tolerance = 1e-5;
+  constexpr double kRadius = 5, kBeside = 3e-4;
+  for (int i = 0; i < 10; i++) {
+    SCOPED_TRACE(i);
+    const double angle = 0.1 + 0.7 * i, start = 1.3 * i;
+    const dmdVector aside = {std::cos(angle), std::sin(angle), 0}, ahead = cross(kZ, aside);
+    const double radius = std::sqrt(kRadius * kRadius - kBeside * kBeside);
+    TestSolid solid(limits);
+    const auto half = [&](double from) {
+      double centre[3], x[3];
+      (kBeside * aside).store(centre);
+      ahead.store(x);
+      return solid.edge(
+          trimmed(dglCurveCreateCircle(centre, x, kZ, nullptr, radius), from, from + kPi));
+    };
+    dglFace* face = solid.face(
+        dglSurfaceCreateRevolve(
+            trimmed(dglCurveCreateCircle(kOrigin, kX, kZ, nullptr, kRadius), -kPi / 2, kPi / 2),
+            kOrigin, kZ),
+        true, {{half(start), half(start + kPi)}});
+    ASSERT_EQ(dglFaceCheck(face, limits), 0);
+    ASSERT_NE(dglFaceGetTessellation(solid.octree, face, limits, DGL_TESSELLATE_FACETS), nullptr);
+    EXPECT_NEAR(areaOf(trianglesOf(face)), 2 * kPi * kRadius * kRadius, 4);
+  }
+}

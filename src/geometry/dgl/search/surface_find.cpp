@@ -52,6 +52,7 @@ class Search {
   bool at(const double uv[2], Place* place) const;
   bool settle(const double uv[2], bool refine, Place* place) const;
   bool isFar() const;
+  bool isBesidePole() const;
   bool isInside(const Place& place) const;
   bool choose(const dglProjection& projection, bool refine);
   void settleUndetermined();
@@ -138,12 +139,34 @@ bool Search::isFar() const {
   constexpr double kFar = 1e-3;  // relative to the surface's size
   if (!(flags_ & DGL_FIND_FAR_10)) return false;
   if (flags_ & (DGL_FIND_UNDETERMINED[0] | DGL_FIND_UNDETERMINED[1])) return true;
+  if (isBesidePole()) return true;
   Place start, end;
   const double first[2] = {directions_[0].range[0], directions_[1].range[0]};
   const double middle[2] = {0.5 * (first[0] + directions_[0].range[1]),
                             0.5 * (first[1] + directions_[1].range[1])};
   if (!at(first, &start) || !at(middle, &end)) return false;
   return best_.distance > kFar * kFar * squaredLength(end.point - start.point);
+}
+
+// Whether a pole, a side of the surface that is one point, is hardly further from the target than
+// the place found. The nearest place may then lie across the pole, where the parameters are quite
+// different.
+bool Search::isBesidePole() const {
+  constexpr double kHardlyFurther = 4;  // ratio of squared distances: twice as far away
+  constexpr uint32_t kPoles[2][2] = {{DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END},
+                                     {DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END}};
+  for (int i = 0; i < 2; i++) {
+    for (int end = 0; end < 2; end++) {
+      double uv[2] = {best_.uv[0], best_.uv[1]};
+      uv[i] = directions_[i].range[end];
+      Place pole;
+      if (surface_->flags & kPoles[i][end] && at(uv, &pole) &&
+          pole.distance <= kHardlyFurther * best_.distance) {
+        return true;
+      }
+    }
+  }
+  return false;
 }
 
 bool Search::at(const double uv[2], Place* place) const {

@@ -231,11 +231,6 @@ dglCurve* toSpace(const dglSurface* surface, const dglCurve* curve, int32_t dept
   });
 }
 
-void copyMarks(const dglCurve* from, dglCurve* to) {
-  const uint32_t marks = from->flags & (DGL_CURVE_POLE | kStartMarks | kEndMarks);
-  to->flags |= turnMarks(to, turnMarks(from, marks));
-}
-
 dglCurve* toSurface(const dglSurface* from, const dglCurve* curve, const dglSurface* to,
                     int32_t depth, double tolerance) {
   dglCurve* result = nullptr;
@@ -246,11 +241,16 @@ dglCurve* toSurface(const dglSurface* from, const dglCurve* curve, const dglSurf
       return toSurface(from, member, to, depth + 1, tolerance);
     });
   }
-  if (result) copyMarks(curve, result);
+  if (result) dglPSCurveCopyPoleMarks(curve, result);
   return result;
 }
 
 }  // namespace
+
+void dglPSCurveCopyPoleMarks(const dglCurve* from, dglCurve* to) {
+  const uint32_t marks = from->flags & (DGL_CURVE_POLE | kStartMarks | kEndMarks);
+  to->flags |= turnMarks(to, turnMarks(from, marks));
+}
 
 dglCurve* dglPSCurveFromMSCurve(const dglSurface* surface, dglCurve* curve, double tolerance) {
   return toParameters(surface, curve, 0, tolerance);

@@ -33,6 +33,10 @@ dglCurve* dglMSCurveFromPSCurve(const dglSurface* surface, dglCurve* curve, doub
 dglCurve* dglPSCurveToSurface(const dglSurface* from, dglCurve* curve, const dglSurface* to,
                               double tolerance);
 
+// Copies the flags that say where a curve in a parameter plane lies at a pole, a side of the
+// surface that is one point. `to` has the same direction as `from`, in another form.
+void dglPSCurveCopyPoleMarks(const dglCurve* from, dglCurve* to);
+
 // ---- Curves that aren't composite
 
 // Converts a curve in space into one in the surface's parameters. The curve must not be a composite

@@ -187,6 +187,27 @@ TEST(CurveSpace, PolesAndSeamsAreCrossed) {
   expectNear(at(second.get(), 1), {2 * kPi, 1, 0}, 1e-12);
 }
 
+// Edges of imprecise models miss the poles of a ball by a little.
+TEST(CurveSpace, EdgesPassBesidePoles) {
+  constexpr double kRadius = 5, kBeside = 6e-4;
+  const ExactSurface sphere(dglSurfaceCreateSphere(kOrigin, kX, kY, kZ, kRadius));
+  const ExactSurface ball(dglSurfaceToNurb(sphere.get()));
+  for (int i = 0; i < 60; i++) {
+    SCOPED_TRACE(i);
+    const double angle = 0.1 + 0.7 * i, start = std::remainder(1.3 * i, 2 * kPi);
+    const dmdVector aside = {std::cos(angle), std::sin(angle), 0};
+    double centre[3], along[3];
+    (kBeside * aside).store(centre);
+    cross(kZ, aside).store(along);
+    const double radius = std::sqrt(kRadius * kRadius - kBeside * kBeside);
+    const ExactCurve edge(
+        trimmed(dglCurveCreateCircle(centre, along, kZ, nullptr, radius), start, start + 4));
+    const ExactCurve psCurve(dglPSCurveFromMSCurve(ball.get(), edge.get(), 1e-6));
+    ASSERT_TRUE(psCurve);
+    EXPECT_LE(distance(ball.get(), psCurve.get(), edge.get()), 2 * kBeside);
+  }
+}
+
 // At the joints of its profile, the parameter of an extrusion changes its speed.
 TEST(CurveSpace, CreasesBecomeCorners) {
   dglCurve* const profile[] = {line({0, 0, 0}, {1, 0, 0}), line({1, 0, 0}, {5, 0, 0}),

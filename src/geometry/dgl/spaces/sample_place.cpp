@@ -8,6 +8,7 @@
 #include "geometry/dgl/breaks.h"
 #include "geometry/dgl/curve.h"
 #include "geometry/dgl/period.h"
+#include "geometry/dgl/pole.h"
 #include "geometry/dgl/search/find.h"
 #include "geometry/dgl/search/search.h"
 #include "geometry/dgl/spaces/sample.h"
@@ -83,12 +84,12 @@ dglSampleNode* unite(dglSampleNode* node, int32_t undetermined, dglSampleNode** 
 // place where the curve comes nearest to the pole. Sets its parameters to that side of the
 // surface's rectangle which is the pole.
 void moveToPole(const dglSampleSource& source, dglSampleNode* node, int direction) {
-  constexpr uint32_t kSides[2][2] = {{DGL_SURFACE_POLE_V_START, DGL_SURFACE_POLE_V_END},
-                                     {DGL_SURFACE_POLE_U_START, DGL_SURFACE_POLE_U_END}};
   const int across = 1 - direction;
   const double* range = rangeOf(source.to, across);
   const bool atEnd = 2 * node->uv[across] > range[0] + range[1];
-  if (source.from || !(source.to->flags & kSides[direction][atEnd])) return;
+  if (source.from || !dglSurfaceIsPole(source.to, direction, range[atEnd], source.tolerance)) {
+    return;
+  }
   double uv[2] = {node->uv[0], node->uv[1]}, pole[3], t, foot[3];
   uv[across] = range[atEnd];
   if (dglSurfaceGetPoint(source.to, uv, pole)) return;

@@ -232,6 +232,25 @@ TEST_F(dglCurveTess, CurvesInParametersFollowTheSurface) {
   }
 }
 
+// A surface that was moved outwards has a step where its profile has a corner. No piece can be
+// shorter than the step.
+TEST_F(dglCurveTess, AStepOfTheSurfaceEndsTheSearchForShorterPieces) {
+  double profile[3][3] = {{1, 0, 0}, {2, 0, 1}, {1, 0, 2}};
+  const ExactSurface surface(
+      dglSurfaceCreateRevolve(dglCurveCreatePolyline(3, profile), kOrigin, kZ));
+  dglSurfaceSetOffset(surface.get(), 0.5);
+  const ExactCurve curve(line({1, 0, 0}, {1, 2, 0}));
+  double uvBox[4];
+  const Polyline polyline =
+      convertOn(makeLimits(0.01, 0.3, 0.3), surface.get(), curve.get(), 0, uvBox);
+  int steps = 0;
+  for (size_t i = 1; i < polyline.points.size(); i++) {
+    steps += length(polyline.points[i] - polyline.points[i - 1]) > 0.3 * (1 + 1e-8);
+  }
+  EXPECT_EQ(steps, 1);
+  EXPECT_LT(polyline.points.size(), 200u);
+}
+
 TEST_F(dglCurveTess, AChainOfCurvesIsOneClosedPolygon) {
   const dglSettings limits = makeLimits(0.1, 0.5, -1);
   const ExactCurve sides[] = {ExactCurve(line({0, 0, 0}, {1, 0, 0})),

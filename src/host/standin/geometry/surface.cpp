@@ -165,8 +165,10 @@ namespace {
 double nearTo(double near, double angle) { return near + std::remainder(angle - near, 2 * kPi); }
 
 // Returns the parameters at which the surface is nearest to the point. The search begins at `at`
-// and makes Gauss-Newton steps until a step is too small to matter.
+// and makes Gauss-Newton steps until a step is too small to matter. The angle of a revolved surface
+// changes by a quarter turn at most, since steps next to the axis would lead round it many times.
 Parameters searchFrom(const Surface& surface, const Point& point, Parameters at) {
+  const double longest = surface.form == ZEM_SURFACE_REVOLVED ? kPi / 2 : HUGE_VAL;
   constexpr int kSteps = 100;
   constexpr double kSmallest = 1e-15;
   for (int i = 0; i < kSteps; i++) {
@@ -177,6 +179,7 @@ Parameters searchFrom(const Surface& surface, const Point& point, Parameters at)
     const double area = uu * vv - uv * uv;
     Parameters step = {uu > 0 ? u / uu : 0, vv > 0 ? v / vv : 0};
     if (area > 1e-12 * uu * vv) step = {(u * vv - v * uv) / area, (v * uu - u * uv) / area};
+    step[0] = std::clamp(step[0], -longest, longest);
     const Parameters before = at;
     for (int k = 0; k < 2; k++) {
       const auto [low, high] = limitsOf(surface, k);
