@@ -124,6 +124,11 @@ int dpiBslLoad(dpiImageFile* file) {
 
 int dpiBslSave(dpiImageFile* target, const dpiImageFile* source) {
   const dpiImage& image = source->image;
+  if (!(image.kind & DPI_LIBRARY)) {  // an ordinary picture becomes the only texture of a library
+    const auto library = dpiBslCreate(source->name.c_str(), image.width, image.height, kDepth);
+    const int type = image.kind & DPI_ALPHA ? DPI_BSL_COLOUR_ALPHA : DPI_BSL_COLOUR;
+    return dpiBslMerge(library.get(), type, source) == 0 ? dpiBslSave(target, library.get()) : -1;
+  }
   if (image.depth != kDepth) {
     return dpgError(6007, 1, "Got invalid bsl z-size (%d) only 4 valid\n", image.depth);
   }

@@ -91,8 +91,10 @@ class RowWriter {
   RowWriter(dpiImage* image, const uint8_t (*colours)[3], bool isInterlaced)
       : image_(image), colours_(colours), pass_(isInterlaced ? 0 : kAllRows) {}
 
+  bool isComplete() const { return y_ >= image_->height; }
+
   void put(uint8_t index) {
-    if (y_ >= image_->height) return;
+    if (isComplete()) return;
     const uint8_t* colour = colours_[index];
     image_->row(image_->height - y_ - 1)[x_] = {colour[0], colour[1], colour[2]};
     if (++x_ < image_->width) return;
@@ -131,7 +133,7 @@ Result decode(CodeReader* codes, int codeSize, RowWriter* rows) {
   uint8_t first = 0;  // first byte of the previous string
   for (;;) {
     const int code = codes->read(width);
-    if (code < 0) return UNEXPECTED_END;
+    if (code < 0) return rows->isComplete() ? OK : UNEXPECTED_END;  // some lack the end code
     if (code == end) return OK;
     if (code == clear) {
       width = codeSize + 1;

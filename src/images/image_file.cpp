@@ -152,7 +152,10 @@ bool dpiImageFileCheck(const char* name) {
   dpiInit();
   const int32_t type = dpiFileTypeFromExtension(name);
   const bool isPng = type == DPI_FILE_PNG || dpiImageFileIsPng(name);
-  const bool isLoaded = !isPng && type != DPI_FILE_UNKNOWN && kFormats[type].load;
+  // SVT files have no mark at their start, so only their reader can tell whether they are pictures.
+  const bool isSvt =
+      std::string_view(name).ends_with(".svt") || std::string_view(name).ends_with(".SVT");
+  const bool isLoaded = !isPng && (isSvt || (type != DPI_FILE_UNKNOWN && kFormats[type].load));
   const std::unique_ptr<dpiImageFile> file =
       isLoaded ? dpiImageFileOpen(name, DPI_ACCEPT_ALL) : openToRead(name);
   if (!file) return false;

@@ -229,6 +229,9 @@ TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
       {"a.pcx", "oak", "a.pcx] is an unrecognised file format\n"},
       {"a.pcx", {'\x0A', 5, 1, 8, 0}, ""},
       {"a.tiff", {'I', 'I', '*', '\0', 8}, ""},
+      {"a.rgb", bytes({1, 218, 0, 2, 0, 3, 0, 1, 0, 1, 0, 1}), ""},  // 16 bits a channel
+      {"a.svt", std::string(64 * 64 * 4, 'a'), ""},
+      {"a.svt", "oak", "SVT file is not a prefect square 3, 0, 0\n"},
       {"keys.txt", "oak", "keys.txt] is an unrecognised file format\n"},
   };
   for (const auto& c : cases) {
@@ -270,6 +273,12 @@ TEST(dpiImageFile, ReadsFormatsByteByByte) {
        "7,7,7 7,7,7 7,7,7 7,7,7 8,8,8 9,9,9 "},
       {"from right to left, 5 bits a colour", "a.tga",
        tga(2, 2, 1, 16, 0x10) + bytes({0x1F, 0, 0, 0x7C}), 2, "248,0,0 0,0,248 "},
+      {"a GIF without its end code", "a.gif",
+       "GIF89a" + bytes({1, 0, 1, 0, 0x80, 0, 0, 0, 0, 0, 9, 8, 7}) +
+           bytes({0x2C, 0, 0, 0, 0, 1, 0, 1, 0, 0, 2, 1, 0x0C, 0, 0x3B}),
+       2, "9,8,7 "},
+      {"15 bits a pixel", "a.tga", tga(2, 2, 1, 15, 0) + bytes({0x1F, 0, 0, 0x7C}), 2,
+       "0,0,248 248,0,0 "},
       {"runs of an SGI file, and its alpha", "a.rgb",
        sgiHeader + bigEndian(520) + bigEndian(526) + bytes({0x83, 1, 2, 3, 2, 4, 5, 255, 0}), 1,
        "1,1,1 2,2,2 3,3,3 4,4,4 4,4,4 "},

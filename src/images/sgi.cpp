@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint16_t kMagic = 474;
 constexpr int64_t kHeaderSize = 512;
-enum Storage : uint16_t { PLAIN = 1, RUNS = 257 };
+enum Storage : uint16_t { PLAIN = 1, DEEP_PLAIN = 2, RUNS = 257, DEEP_RUNS = 258 };
 
 struct SgiHeader {
   uint16_t magic, storage, dimension, width, height, channels;
@@ -62,6 +62,8 @@ int dpiSgiLoad(dpiImageFile* file) {
   dfuFileSetByteOrder(stream, DFU_SWAP);
   SgiHeader header;
   if (dfuFileRead(stream, 6, 2, &header) != 0) return failRead(file);
+  const bool isDeep = header.storage == DEEP_PLAIN || header.storage == DEEP_RUNS;
+  if (isDeep && file->isCopied) return 0;  // viewers can read it
   if (header.storage != PLAIN && header.storage != RUNS) {
     return dpgError(6026, 1, "SGI file is of unknown type, cannot convert.\n");
   }

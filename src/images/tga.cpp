@@ -67,7 +67,7 @@ bool isSupported(const TgaHeader& header) {
     return std::find(known.begin(), known.end(), bits) != known.end();
   };
   const bool isMapped = (header.imageType & ~PACKED) == MAPPED;
-  return isOneOf(header.depth, {1, 8, 16, 24, 32}) && (!isMapped || header.depth == 8) &&
+  return isOneOf(header.depth, {1, 8, 15, 16, 24, 32}) && (!isMapped || header.depth == 8) &&
          (!header.hasMap || isOneOf(header.mapBits, {15, 16, 24, 32}));
 }
 
@@ -77,7 +77,7 @@ class TgaReader {
       : stream_(file->stream),
         image_(file->image),
         header_(header),
-        pixelSize_(std::max(header.depth / 8, 1)) {}
+        pixelSize_((header.depth + 7) / 8) {}
 
   bool readMap() {
     for (int i = 0; i < 256; i++) {

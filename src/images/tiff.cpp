@@ -88,6 +88,10 @@ int dpiTiffLoad(dpiImageFile* file) {
   const Tiff tiff =
       openTiff(file->name, dpiBytesLeft(file->stream) * DPI_COMPRESSED * int64_t{sizeof(dpiPixel)});
   if (!tiff) return -1;
+  char reason[1024] = "";
+  if (!TIFFRGBAImageOK(tiff.get(), reason)) {  // such as numbers with a decimal point
+    return dpiRefuseKind(file, ("can't be read: " + std::string(reason)).c_str());
+  }
   uint32_t width = 0;
   uint32_t height = 0;
   uint16_t samples = 1;

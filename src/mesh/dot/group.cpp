@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <vector>
 
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
@@ -247,6 +248,33 @@ dotGroup* dotGroupCopy(dotOctree* octree, dotGroup* group, const float matrix[16
   return copy;
 }
 
+namespace {
+
+// Copies strips and fans that are only arrays of vertices. `counterpart` returns the copy of a
+// vertex. With `isMirror`, the triangles are turned over.
+template <class Counterpart>
+void copyArrays(dotOctree* octree, dotGroup* target, const dotGroup* source, bool isMirror,
+                Counterpart counterpart) {
+  std::vector<dotVertex*> vertices;
+  const auto take = [&](const dotStrip* strip) {
+    vertices.clear();
+    for (uint32_t i = 0; i < strip->count; i++) vertices.push_back(counterpart(strip->vertices[i]));
+  };
+  for (const dotStrip* strip = source->strips; strip; strip = strip->next) {
+    take(strip);
+    // A strip's triangles run alternately one way and the other, so one more vertex turns all over.
+    if (isMirror && !vertices.empty()) vertices.insert(vertices.begin(), vertices[0]);
+    dotGroupAddTristrip(octree, target, static_cast<int32_t>(vertices.size()), vertices.data());
+  }
+  for (const dotStrip* fan = source->fans; fan; fan = fan->next) {
+    take(fan);
+    if (isMirror && !vertices.empty()) std::reverse(vertices.begin() + 1, vertices.end());
+    dotGroupAddTrifan(octree, target, static_cast<int32_t>(vertices.size()), vertices.data());
+  }
+}
+
+}  // namespace
+
 void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* source,
                           const float matrix[16]) {
   const dotLodSet* set = source->lod ? source->lod->set : nullptr;
@@ -266,6 +294,9 @@ void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* s
   }
   if (target->flags & DOT_GROUP_TRIANGLES_RECORDED) {
     dotGroupClearRecords(target, DOT_RECORDS_TRIANGLES);
+  }
+  if (source->flags & DOT_GROUP_ARRAY_MODE) {
+    copyArrays(octree, target, source, isMirror, counterpart);
   }
 
   for (const dotLine* line = source->lines; line; line = line->next) {

@@ -94,8 +94,8 @@ dotText* dotGroupAddText(dotOctree* octree, dotGroup* group, dotVertex* vertex,
 void dotGroupClearRecords(dotGroup* group, uint32_t kinds);
 
 // Copies a group. The copy shares the vertices of the source if both are in the same octree and
-// `matrix` is null. `matrix` transforms the copy; null leaves the positions unchanged. Strips, fans
-// and polylines aren't copied, only their triangles and lines.
+// `matrix` is null. `matrix` transforms the copy; null leaves the positions unchanged. Only strips
+// and fans without triangles (DOT_GROUP_ARRAY_MODE) are copied as such, others as triangles.
 dotGroup* dotGroupCopy(dotOctree* octree, dotGroup* group, const float matrix[16]);
 void dotGroupCopyContents(dotOctree* octree, dotGroup* target, const dotGroup* source,
                           const float matrix[16]);

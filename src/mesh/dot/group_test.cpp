@@ -206,6 +206,13 @@ TEST(dotGroup, CopiesShareOrMoveTheVertices) {
   const float up[3] = {0, 0, 2};
   dotGroupAddText(mesh.octree, mesh.group, n[0], up, up, "text")->style = 5;
 
+  const float stress = 7;
+  dotVertexSetAttribute(n[1], "stress", 1, 1, 0, &stress);
+  Zigzag other;
+  dotGroup* elsewhere = dotGroupCopy(other.octree, mesh.group, nullptr);
+  EXPECT_TRUE(dotVertexGetAttribute(elsewhere->triangles->corners[1], "stress"));
+  dotGroupDelete(elsewhere);
+
   dotGroup* shared = dotGroupCopy(mesh.octree, mesh.group, nullptr);
   EXPECT_EQ(mesh.group->copy, shared);
   EXPECT_EQ(shared->triangles->corners[1], n[1]);

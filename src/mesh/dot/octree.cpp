@@ -12,6 +12,7 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
 #include "geometry/dm/init.h"
+#include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/triangle.h"
 #include "mesh/dot/vertex.h"
@@ -259,7 +260,25 @@ dotVertex* dotOctreeAddLooseVertex(dotOctree* octree, uint8_t format, const floa
   return addVertex(octree, coord, format, normal, colour, uv, nullptr);
 }
 
+namespace {
+
+// Returns whether groups have strips or fans that are only arrays of vertices. These vertices don't
+// know that they are in use.
+bool hasArrays(const dotOctree* octree) {
+  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (const dotLod* lod = set->lods; lod; lod = lod->next) {
+      for (const dotGroup* group = lod->groups; group; group = group->next) {
+        if (group->flags & DOT_GROUP_ARRAY_MODE && (group->strips || group->fans)) return true;
+      }
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
 void dotOctreeCompact(dotOctree* octree) {
+  if (hasArrays(octree)) return;
   const uint32_t before = octree->coordCount;
   dotOctreeForEachCoord(octree, octree->root);
   if (octree->coordCount == before) return;

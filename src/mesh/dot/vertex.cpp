@@ -9,6 +9,7 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/triangle.h"
+#include "mesh/dot/vertex_data.h"
 
 dotVertex* dotVertexCreate() { return dpgPoolNew<dotVertex>(); }
 
@@ -40,11 +41,7 @@ dotVertex* dotVertexCopy(dotOctree* octree, const dotVertex* vertex, const float
   if (!copy) {  // not finite
     copy = dotOctreeAddLooseVertex(octree, vertex->format, pos, normal, normal, vertex->uv);
   }
-  if (matrix && vertex->attributes) {
-    dotVertexDataTableFree(copy->attributes);
-    copy->attributes = dotVertexDataTableCreate();
-    dotVertexDataTableCopy(copy->attributes, vertex->attributes);
-  }
+  dotVertexCopyAttributes(copy, vertex);
   return copy;
 }
 
@@ -142,6 +139,7 @@ int dotCoordMergeVertices(dotOctree* octree, dotCoord* coord) {
       for (dotVertex* other = vertex->next; other; other = other->next) {
         if (dotVertexMatches(other, vertex->format, vertex->normal, vertex->colour, vertex->uv,
                              vertex->extra)) {
+          dotVertexCopyAttributes(vertex, other);
           moveReferences(other, vertex);
         }
       }

@@ -75,7 +75,7 @@ bool dotVertexMatches(const dotVertex* vertex, uint8_t format, const float norma
 
 // Copies a vertex into `octree`, transformed by `matrix` unless that is null, and returns the copy.
 // If `octree` has an equal vertex already, returns that one instead. The vertex's named values,
-// such as results of an analysis, are only copied if there is a matrix.
+// such as results of an analysis, are copied, too.
 dotVertex* dotVertexCopy(dotOctree* octree, const dotVertex* vertex, const float matrix[16]);
 
 // Deletes the vertex and all primitives that use it, but not its position.

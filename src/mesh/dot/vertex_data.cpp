@@ -6,6 +6,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/string_table.h"
 #include "mesh/dot/vertex.h"
+#include "mesh/dot/vertex_data.h"
 
 namespace {
 
@@ -91,6 +92,12 @@ dotVertexAttribute* dotVertexSetAttribute(dotVertex* vertex, const char* name, u
   if (!vertex) return nullptr;
   if (!vertex->attributes) vertex->attributes = dotVertexDataTableCreate();
   return dotVertexDataAdd(vertex->attributes, name, count, components, type, data);
+}
+
+void dotVertexCopyAttributes(dotVertex* target, const dotVertex* source) {
+  if (!source->attributes || target->attributes) return;
+  target->attributes = dotVertexDataTableCreate();
+  dotVertexDataTableCopy(target->attributes, source->attributes);
 }
 
 dotVertexAttribute* dotVertexGetAttribute(const dotVertex* vertex, const char* name) {

@@ -76,7 +76,8 @@ struct Use {
 };
 
 // The curves, surfaces, edges and other elements to which the file refers by number. Their order is
-// that of the file. Elements to which nothing refers are deleted together with this object.
+// that of the file. Elements to which nothing refers are deleted by deleteUnused() or together with
+// this object.
 struct Elements {
   std::vector<dvfBodyLod*> regions;
   std::vector<dglEdgeList*> wireframes;
@@ -89,6 +90,8 @@ struct Elements {
   Elements() = default;
   Elements(const Elements&) = delete;
   ~Elements();
+
+  void deleteUnused();  // keeps all edges, whether or not they are in use
 };
 
 // All references in the file, until resolveElements() replaces them by pointers. Until then, the

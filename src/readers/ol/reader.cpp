@@ -167,7 +167,8 @@ bool readTextSections(Reader* reader, const std::vector<Section>& sections) {
 
 // Stores the edges of the shape in *edges, by their numbers in the file. Edges that nothing uses
 // become null.
-void takeEdges(const Reader* reader, std::vector<dglMSCurve*>* edges) {
+void takeEdges(Reader* reader, std::vector<dglMSCurve*>* edges) {
+  reader->elements.deleteUnused();  // they could hold edges
   *edges = reader->elements.edges;
   std::replace_if(
       edges->begin(), edges->end(), [](const dglMSCurve* edge) { return edge->refCount < 2; },

@@ -1,6 +1,7 @@
 // The last step of reading: connects elements with the records that refer to them by number.
 #include <algorithm>
 #include <optional>
+#include <utility>
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/curve.h"
@@ -342,16 +343,20 @@ void Resolver::joinRegions() {
 
 void resolveElements(Reader* reader) { Resolver(reader).run(); }
 
-Elements::~Elements() {
-  for (dglLoop* loop : loops) {
+void Elements::deleteUnused() {
+  for (dglLoop* loop : std::exchange(loops, {})) {
     if (!loop->face) dglLoopDelete(loop);
   }
-  for (dglEdgeList* wireframe : wireframes) {
+  for (dglEdgeList* wireframe : std::exchange(wireframes, {})) {
     if (!wireframe->owner) dglEdgeListDelete(wireframe);
   }
-  for (dvfBodyLod* region : regions) {
+  for (dvfBodyLod* region : std::exchange(regions, {})) {
     if (!region->owner) dvfBodyLodDelete(region);
   }
+}
+
+Elements::~Elements() {
+  deleteUnused();
   for (dglMSCurve* edge : edges) dglMSCurveRelease(edge);
 }
 

@@ -5,7 +5,6 @@
 
 #include "foundation/dpg/error.h"
 #include "geometry/dgl/spaces/parameter_map.h"
-#include "geometry/dmd/vector.h"
 #include "geometry/dnrb/surface.h"
 #include "readers/ol/context.h"
 #include "structure/dvf/shapes/finite.h"
@@ -31,16 +30,6 @@ dglSurface* makeNurb(const NurbSurface& form) {
   return nurb ? dglSurfaceCreateNurb(nurb) : nullptr;
 }
 
-// Creates a sphere. Its normal is the cross product of the derivatives by u and v, so it points
-// inwards if the sphere's axes are left-handed.
-dglSurface* makeSphere(const SurfaceForm& form) {
-  const dmdVector x = form.axisX.data(), y = form.axisY.data(), z = form.axisZ.data();
-  dglSurface* sphere = dglSurfaceCreateSphere(form.point.data(), form.axisX.data(),
-                                              form.axisY.data(), form.axisZ.data(), 1);
-  if (dot(cross(x, y), z) < 0) sphere->flags ^= DGL_SURFACE_NORMAL_REVERSED;
-  return sphere;
-}
-
 dglSurface* create(const SurfaceForm& form, std::span<dglCurve* const, 2> curves) {
   const double *point = form.point.data(), *x = form.axisX.data(), *y = form.axisY.data(),
                *z = form.axisZ.data();
@@ -60,7 +49,7 @@ dglSurface* create(const SurfaceForm& form, std::span<dglCurve* const, 2> curves
     case SurfaceForm::RULED:
       return curves[0] && curves[1] ? dglSurfaceCreateRuled(curves[0], curves[1]) : nullptr;
     case SurfaceForm::SPHERE:
-      return makeSphere(form);
+      return dglSurfaceCreateSphere(point, x, y, z, 1);
     // The third axis of the torus's tube isn't passed on (nullptr). So the normal of a mirrored
     // torus points inwards, as the faces in the file assume.
     case SurfaceForm::TORUS:

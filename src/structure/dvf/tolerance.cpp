@@ -67,17 +67,11 @@ void dvfFileSetSourceSize(dvfFile* file, double size) {
     limit = std::min(limit, readLength(file, "dglTolMax"));
   }
 
-  // If all parts are merged into a single shape, they share the tolerances of the largest part. So
-  // the tolerances that the file has already are kept if they are larger than the new ones.
-  const bool keep = (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) &&
-                    file->limits.tolerance < kNoLimit && file->limits.tolerance * 1000 > limit;
-  if (!keep) dvfSetTolerance(&file->limits, limit);
-  if (!keep || file->limits.maxChordHeight >= kNoLimit) {
-    const double chordHeight = readFactor(file, "chordHeight");
-    dvfSetMaxChordHeight(&file->limits, chordHeight > 0 ? chordHeight * limit : limit);
-  }
+  dvfSetTolerance(&file->limits, limit);
+  const double chordHeight = readFactor(file, "chordHeight");
+  dvfSetMaxChordHeight(&file->limits, chordHeight > 0 ? chordHeight * limit : limit);
   const double edgeLength = readFactor(file, "edgeLength");
-  if (!keep && edgeLength > 0) dvfSetMaxEdgeLength(&file->limits, edgeLength * limit);
+  if (edgeLength > 0) dvfSetMaxEdgeLength(&file->limits, edgeLength * limit);
 }
 
 double dvfFileGetTolerance(const dvfFile* file) {

@@ -1,7 +1,6 @@
 #include "writers/ksg/scene.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <unordered_map>
 #include <unordered_set>
@@ -15,6 +14,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/shape_walk.h"
 #include "writers/shared/meshes.h"
+#include "writers/shared/plain_colour.h"
 
 namespace ksg {
 namespace {
@@ -349,11 +349,7 @@ std::vector<MaterialValues> valuesOf(const dappMaterial* material) {
   const auto is = [](const float colour[3], float grey) {
     return std::count(colour, colour + 3, grey) == 3;
   };
-  constexpr double kSameColour = 0.0001;  // much less than a step of an 8-bit colour
-  bool follows = true;                    // whether the diffuse colour results from the ambient one
-  for (int i = 0; i < 3; i++) {
-    follows &= std::fabs(material->diffuse[i] - 0.85 * material->ambient[i]) < kSameColour;
-  }
+  const bool follows = writers::isPlainColour(*material);
   const bool hasAmbient = !is(material->ambient, kAmbient);
   const bool hasDiffuse = !is(material->diffuse, kDiffuse);
   if (hasAmbient) add(hasDiffuse && follows ? BASE_COLOUR : AMBIENT, material->ambient, 3);

@@ -1,7 +1,6 @@
 // Collects what must be known before the first byte is written: the repeated texts, the appearances
 // in use, and the properties sections.
 #include <algorithm>
-#include <cmath>
 
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
@@ -15,6 +14,7 @@
 #include "structure/dvf/shapes/attribute_group.h"
 #include "structure/dvf/source.h"
 #include "writers/kss/context.h"
+#include "writers/shared/plain_colour.h"
 
 namespace kss {
 namespace {
@@ -132,10 +132,7 @@ void addMaterial(Element* element, const dappMaterial& material) {
   constexpr float kEmissive[3] = {0, 0, 0};
   constexpr float kSpecularity[4] = {0.8f, 0.8f, 0.8f, 32};
 
-  bool follows = true;
-  for (int i = 0; i < 3; i++) {
-    follows = follows && std::abs(material.diffuse[i] - 0.85f * material.ambient[i]) < 0.0001f;
-  }
+  const bool follows = writers::isPlainColour(material);
   const bool ambient = !equal(material.ambient, kAmbient);
   const bool diffuse = !equal(material.diffuse, kDiffuse);
   if (ambient && diffuse && follows) {

@@ -9,11 +9,13 @@
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dgl/surface.h"
 #include "geometry/dgl/test_surfaces.h"
+#include "geometry/dgl/transform.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/test_bare_file.h"
+#include "writers/ol/context.h"
 #include "writers/ol/writer.h"
 
 namespace {
@@ -80,6 +82,17 @@ TEST_F(OlGeometry, SurfacesInTheFormsThatTheRecipeWants) {
   // Both sides of a seam share one edge.
   EXPECT_EQ(countOf(text, " edge ("), 4 + 3);
   EXPECT_EQ(countOf(text, " coedge {"), 8);
+}
+
+// Readers let the normal of a sphere point away from its centre, whatever its axes are.
+TEST_F(OlGeometry, AMirroredSphereIsMarked) {
+  const double centre[3] = {1, 2, 3}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, z[3] = {0, 0, 1};
+  const double mirror[16] = {-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+  dglSurface* sphere = dglSurfaceCreateSphere(centre, x, y, z, 2);
+  EXPECT_FALSE(ol::surfaceForm(nullptr, sphere).flags & ol::SurfaceForm::TURNED);
+  dglSurfaceTransform(sphere, mirror, 0);
+  EXPECT_TRUE(ol::surfaceForm(nullptr, sphere).flags & ol::SurfaceForm::TURNED);
+  dglSurfaceRelease(sphere);
 }
 
 // Edges that belong to the wireframe are numbered there, before the edges of the loops.

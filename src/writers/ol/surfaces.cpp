@@ -74,7 +74,6 @@ SurfaceForm surfaceForm(CurveTable* curves, const dglSurface* surface) {
     }
     case DGL_SURFACE_CYLINDER:
     case DGL_SURFACE_PLANE:
-    case DGL_SURFACE_SPHERE:
       setFrame(&form, as<dglSurfaceFrame>(surface));
       break;
     case DGL_SURFACE_EXTRUSION: {
@@ -98,6 +97,11 @@ SurfaceForm surfaceForm(CurveTable* curves, const dglSurface* surface) {
       form.curves = {curves->numberOf(ruled->curve1), curves->numberOf(ruled->curve2)};
       break;
     }
+    case DGL_SURFACE_SPHERE:
+      setFrame(&form, as<dglSurfaceFrame>(surface));
+      // Readers let the normal point away from the centre, also when the sphere was mirrored.
+      if (surface->flags & DGL_SURFACE_NORMAL_REVERSED) form.flags |= SurfaceForm::TURNED;
+      break;
     case DGL_SURFACE_TORUS:
       setTorus(&form, as<dglSurfaceTorus>(surface));
       break;

@@ -22,6 +22,7 @@
 #include "writers/ol4/geometry.h"
 #include "writers/shared/meshes.h"
 #include "writers/shared/output_file.h"
+#include "writers/shared/plain_colour.h"
 
 namespace ol4 {
 namespace {
@@ -88,7 +89,9 @@ class Writer {
 
   void putColour(const dappAppearance* appearance) {
     const dappMaterial* material = appearance ? appearance->material : nullptr;
-    putColour(material ? std::to_array(material->ambient) : kGrey);
+    putColour(!material                           ? kGrey
+              : writers::isPlainColour(*material) ? std::to_array(material->ambient)
+                                                  : std::to_array(material->diffuse));
   }
 
   // ---- Bodies

@@ -1,6 +1,9 @@
 #include "writers/ol4/writer.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 #include "foundation/dpg/string_table.h"
 #include "geometry/dgl/curve.h"
@@ -28,6 +31,15 @@ struct Ol4 : testing::Test, TestShape {
 
   dglFace* face = addRedTriangle();
 };
+
+// Materials whose light isn't that of a plain colour, as the host gives them to parts.
+TEST_F(Ol4, FacesHaveTheColourThatTheHostShows) {
+  dappMaterial* material = face->appearance->material;
+  const float ambient[3] = {0.4f, 0.3f, 0.2f}, diffuse[3] = {0.8f, 0.6f, 0.4f};
+  std::copy_n(ambient, 3, material->ambient);
+  std::copy_n(diffuse, 3, material->diffuse);
+  EXPECT_THAT(writeText(), testing::HasSubstr("color 0.800000 0.600000 0.400000"));
+}
 
 TEST_F(Ol4, Triangles) {
   EXPECT_EQ(writeText(), R"(Measure_Unit M

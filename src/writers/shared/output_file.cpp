@@ -67,7 +67,10 @@ std::string format(double number, std::chars_format kind, int precision) {
 
 }  // namespace
 
-std::string general(double number) { return format(number + 0.0, std::chars_format::general, 6); }
+std::string general(double number, int digits) {
+  return format(number + 0.0, std::chars_format::general, digits);
+}
+
 std::string fixed(double number) { return decimal(number + 0.0, 6); }
 std::string decimal(double number, int decimals) {
   return format(number, std::chars_format::fixed, decimals);

@@ -40,7 +40,7 @@ std::string materialFileName(const dvfFile* file);
 
 // Format a number like printf with "%g" and "%f", but with a decimal point in every language and
 // without a minus sign for zero.
-std::string general(double number);
+std::string general(double number, int digits = 6);
 std::string fixed(double number);
 
 // Formats a number with `decimals` digits after the decimal point. A negative zero keeps its minus
@@ -49,14 +49,15 @@ std::string decimal(double number, int decimals);
 
 // Formats a list such as "0.5, 1, 0". Integers are written as such, other numbers with general().
 template <class Number>
-std::string list(const Number* numbers, size_t count, const char* separator = ", ") {
+std::string list(const Number* numbers, size_t count, const char* separator = ", ",
+                 int digits = 6) {
   std::string text;
   for (size_t i = 0; i < count; i++) {
     if (i) text += separator;
     if constexpr (std::is_integral_v<Number>) {
       text += std::to_string(numbers[i]);
     } else {
-      text += general(numbers[i]);
+      text += general(numbers[i], digits);
     }
   }
   return text;

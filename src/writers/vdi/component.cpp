@@ -66,8 +66,8 @@ const char* libraryFile(const dvfAssembly* library) {
 }
 
 template <class Number>
-std::string braced(const Number* numbers, size_t count) {
-  return "{ " + writers::list(numbers, count) + " }";
+std::string braced(const Number* numbers, size_t count, int digits = 6) {
+  return "{ " + writers::list(numbers, count, ", ", digits) + " }";
 }
 
 bool isAll(const double values[3], double value) {
@@ -252,15 +252,16 @@ void Scene::putPlacement(const Component& c) {
     constexpr dmdMatrix kUpright = {1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1};
     dmdMatrixMultiply(matrix, matrix, kUpright);
   }
+  constexpr int kDigits = 12;  // 6 would move a part by millimetres if it is kilometres away
   double translation[3], rotation[4], scale[3], angles[3];
   dmdMatrixDecompose(translation, rotation, scale, matrix);
-  if (!isAll(translation, 0)) put("Position    " + braced(translation, 3));
+  if (!isAll(translation, 0)) put("Position    " + braced(translation, 3, kDigits));
   if (!isAll(rotation, 0) || rotation[3] != 1) {
     dmQuaternionToEulerZXY(angles, rotation);
     for (double& angle : angles) angle *= 180 / std::numbers::pi;
-    put("Orientation " + braced(angles, 3));
+    put("Orientation " + braced(angles, 3, kDigits));
   }
-  if (!isAll(scale, 1)) put("Scale       " + braced(scale, 3));
+  if (!isAll(scale, 1)) put("Scale       " + braced(scale, 3, kDigits));
 }
 
 void Scene::putAttributes(const char* name, const dpgAttrList& attributes) {

@@ -86,6 +86,7 @@ TEST_F(Vdi, WithoutLibrariesEverythingStandsWhereItOccurs) {
   file.set("adapter/outputLibrary", "0");
   file.set("adapter/outputTopLibrary", "0");
   file->axisMode = DVF_AXIS_Y_UP;
+  placed[0]->transform[12] = 2000.1234;  // far from the origin of a plant
   auto* frames = dvfKeyFramesCreate();
   frames->loop = 2;
   auto* frame = static_cast<dvfKeyFrame*>(dpgCalloc(1, sizeof(dvfKeyFrame)));
@@ -100,6 +101,7 @@ TEST_F(Vdi, WithoutLibrariesEverythingStandsWhereItOccurs) {
 Assembly (Name="frame") {
   Comment {"ksSourceFile=PATH/frame.asm"}
   Assembly (Name="M_|_6 \"x\"") {
+    Position    { 2000.1234, 0, 0 }
     Visual {
       Geometry {"frame_2"}
     }

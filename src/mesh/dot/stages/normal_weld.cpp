@@ -6,6 +6,7 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/stages/coord_edit.h"
 #include "mesh/dot/stages/stage.h"
+#include "mesh/dot/vertex_data.h"
 
 namespace {
 
@@ -75,7 +76,9 @@ int32_t dotCoordNormalWeld(dotOctree* octree, float distance, dotCoord* coord) {
       dotVertex* old = member.vertex;
       dotVertex* merged =
           dotCoordAddVertex(octree, coord, old->format, normal, nullptr, old->uv, old->extra);
-      if (merged != old) replaceVertex(old, merged, distance);
+      if (merged == old) continue;
+      dotVertexCopyAttributes(merged, old);
+      replaceVertex(old, merged, distance);
     }
   }
   if (welds > 0) dotCoordMergeVertices(octree, coord);

@@ -9,6 +9,7 @@
 #include "mesh/dot/octree.h"
 #include "mesh/dot/primitive.h"
 #include "mesh/dot/stages/stage.h"
+#include "mesh/dot/vertex_data.h"
 #include "mesh/dot/visit.h"
 #include "mesh/dot/walk.h"
 
@@ -20,12 +21,6 @@ constinit thread_local float smoothCosine = 0.34202f;
 
 bool needsNormal(const dotVertex* vertex) {
   return !(vertex->format & (DOT_VERTEX_NORMAL | DOT_VERTEX_COLOUR));
-}
-
-void copyNamedData(dotVertex* target, const dotVertex* source) {
-  if (!source->attributes || target->attributes) return;
-  target->attributes = dotVertexDataTableCreate();
-  dotVertexDataTableCopy(target->attributes, source->attributes);
 }
 
 // Returns the next triangle of a smooth fan around `coord`, or null if the fan ends at `triangle`.
@@ -97,7 +92,7 @@ dotVertex* addVertexWithNormal(dotOctree* octree, const dotVertex* plain, const 
   std::copy_n(normal, 3, vertex->normal);
   std::copy_n(plain->uv, 2, vertex->uv);
   std::copy_n(plain->extra, 3, vertex->extra);
-  copyNamedData(vertex, plain);
+  dotVertexCopyAttributes(vertex, plain);
   vertex->next = plain->coord->vertices;
   plain->coord->vertices = vertex;
   octree->vertexCount++;
@@ -112,7 +107,7 @@ void stripNormals(dotOctree* octree, dotGroup* group) {
   const auto strip = [=](const dotVertex* v) {
     dotVertex* plain =
         dotCoordAddVertex(octree, v->coord, kind, nullptr, v->colour, v->uv, v->extra);
-    copyNamedData(plain, v);
+    dotVertexCopyAttributes(plain, v);
     return plain;
   };
   dotGroupClearRecords(group, DOT_RECORDS_TRIANGLES);

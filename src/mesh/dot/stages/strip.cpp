@@ -199,6 +199,7 @@ void consumeLine(dotLine* line, int32_t* remaining) {
 }
 
 void buildLineRecords(dotGroup* group) {
+  const dotLineEnds ends(group);
   int32_t remaining = 0;
   for (dotLine* line = group->lines; line; line = line->next) {
     line->mark = kLineFree;
@@ -212,7 +213,7 @@ void buildLineRecords(dotGroup* group) {
     if (line->mark == kLineConsumed) continue;
     dotLine* first = line;
     if (settings.polylines) {
-      first = dotGroupBuildPolyline(line, group, &remaining);
+      first = dotGroupBuildPolyline(line, ends, &remaining);
     } else {
       consumeLine(line, &remaining);
       line->chainNext = nullptr;
@@ -390,19 +391,33 @@ void dotTriangleConsume(dotTriangle* triangle) {
   for (dotVertex* corner : triangle->corners) corner->degree--;
 }
 
-dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaining) {
+dotLineEnds::dotLineEnds(const dotGroup* group) {
+  std::vector<dotLine*> lines;
+  for (dotLine* line = group->lines; line; line = line->next) {
+    lines.push_back(line);
+    for (const dotVertex* end : line->ends) end->coord->mark = 0;
+  }
+  for (size_t i = lines.size(); i-- > 0;) {
+    for (const dotVertex* end : lines[i]->ends) {
+      list.push_back({lines[i], end->coord->mark});
+      end->coord->mark = list.size() - 1;
+    }
+  }
+}
+
+dotLine* dotGroupBuildPolyline(dotLine* start, const dotLineEnds& ends, int32_t* remaining) {
   consumeLine(start, remaining);
   uint32_t length = 1;
   dotLine* head = start;
   dotLine* tail = start;
-  while (dotLine* line = dotPolylineNextLine(head->ends[0], group, length, *remaining)) {
+  while (dotLine* line = dotPolylineNextLine(head->ends[0], ends, length, *remaining)) {
     if (line->ends[0] == head->ends[0]) break;  // the line runs in the opposite direction
     line->chainNext = head;
     head = line;
     consumeLine(line, remaining);
     length++;
   }
-  while (dotLine* line = dotPolylineNextLine(tail->ends[1], group, length, *remaining)) {
+  while (dotLine* line = dotPolylineNextLine(tail->ends[1], ends, length, *remaining)) {
     if (line->ends[1] == tail->ends[1]) break;
     tail->chainNext = line;
     tail = line;
@@ -417,7 +432,7 @@ dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaini
 // drawn with few polylines. This depends on how many free lines (lines that aren't in a polyline
 // yet) a vertex has: in the middle of a polyline, vertices with an even number are preferred, near
 // the end those with an odd number.
-dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uint32_t length,
+dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotLineEnds& ends, uint32_t length,
                              uint32_t remaining) {
   const auto size = static_cast<uint32_t>(settings.stripSize);
   const auto spare = static_cast<uint32_t>(static_cast<float>(size) * kEndFraction);
@@ -432,10 +447,10 @@ dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uin
   dotLine* odd = nullptr;
   int32_t evenDegree = 0;
   int32_t oddDegree = 0;
-  for (dmAttribute* r = dmAttributeGet(vertex->refs, DOT_REF_LINE); r;
-       r = dmAttributeGet(r->next, DOT_REF_LINE)) {
-    auto* line = static_cast<dotLine*>(r->value);
-    if (line->group != group || line->mark != kLineFree) continue;
+  for (size_t i = vertex->coord->mark; i != 0; i = ends.list[i].next) {
+    dotLine* line = ends.list[i].line;
+    const bool isHere = line->ends[0] == vertex || line->ends[1] == vertex;
+    if (!isHere || line->mark != kLineFree) continue;
     const int32_t degree = dotLineOtherVertex(line, vertex)->degree;
     if (degree == (middle ? 2 : 1)) return line;
     if (degree % 2 == 0) {

@@ -2,10 +2,13 @@
 //
 // Afterwards every triangle and every line of a group is in exactly one strip, fan or polyline, or
 // recorded as a single one (group.h). Groups for which this is true already aren't changed. The
-// field `mark` of triangles and lines and the `degree` of vertices are used for temporary values.
+// fields `mark` of triangles, lines and positions and the `degree` of vertices are used for temporary
+// values.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <vector>
 
 struct dotGroup;
 struct dotLine;
@@ -24,6 +27,19 @@ void dotSetOptimiseParameters(uint8_t fans, uint8_t strips, uint8_t polylines, i
 // this near distance (kLodEvery: all LODs).
 void dotGroupOptimise(dotOctree* octree, float distance);
 
+// The lines of a group by the positions of their ends. dotCoord::mark is the index of the first one
+// there, which is the newest. A vertex itself lists the lines of all groups, and those of thousands
+// of annotations may begin at the same point.
+struct dotLineEnds {
+  explicit dotLineEnds(const dotGroup* group);
+
+  struct End {
+    dotLine* line;
+    size_t next;  // index of the next line at the same position; 0: none
+  };
+  std::vector<End> list = {{nullptr, 0}};
+};
+
 // The functions below are the steps in which dotGroupOptimise joins triangles to fans and strips,
 // and lines to polylines.
 void dotGroupBuildTriangleRecords(dotGroup* group);
@@ -32,6 +48,6 @@ dotStrip* dotTriangleBuildFan(dotTriangle* triangle, dotVertex* vertex, uint32_t
 void dotGroupBuildStrips(dotGroup* group);
 dotStrip* dotTriangleBuildStrip(dotTriangle* seed);
 void dotTriangleConsume(dotTriangle* triangle);
-dotLine* dotGroupBuildPolyline(dotLine* start, dotGroup* group, int32_t* remaining);
-dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotGroup* group, uint32_t length,
+dotLine* dotGroupBuildPolyline(dotLine* start, const dotLineEnds& ends, int32_t* remaining);
+dotLine* dotPolylineNextLine(const dotVertex* vertex, const dotLineEnds& ends, uint32_t length,
                              uint32_t remaining);

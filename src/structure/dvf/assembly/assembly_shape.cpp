@@ -1,6 +1,8 @@
 // Functions of product nodes that measure or merge their shapes.
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "foundation/dpg/error.h"
@@ -14,6 +16,7 @@
 #include "structure/dvf/module.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/readers.h"
+#include "structure/dvf/shapes/mass_properties.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_box.h"
 #include "structure/dvf/shapes/shape_join.h"
@@ -215,7 +218,12 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
   }
   std::erase(written, node);
   std::vector<dvfAssembly*> owners = {node};
-  for (const Piece& piece : pieces) owners.push_back(piece.owner);
+  std::vector<dvfPlacedShape> shapes = {{node->shape, dmdIdentity}};
+  for (const Piece& piece : pieces) {
+    owners.push_back(piece.owner);
+    shapes.push_back({piece.owner->shape, piece.placement.data()});
+  }
+  const dvfMassProperties mass = dvfMassPropertiesSumUp(shapes);
   const dvfShapeJoin join(file, owners);
   join.renameLayers(node, node->shape);
   for (const Piece& piece : pieces) {
@@ -227,10 +235,8 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
     if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);
   }
   forget(written);
-  // Other shapes were merged into this one, so its mass properties and its box must be measured
-  // again. Only the density stays valid.
-  node->shape->massProperties.valid &= DVF_MASS_DENSITY;
-  dotBoxClear(node->boundingBox);
+  free(std::exchange(node->shape->massProperties, mass).materialName);
+  dotBoxClear(node->boundingBox);  // the box must be measured again
   node->secondFlags |= DVF_ASSEMBLY_CHILDREN_MERGED;
   node->flags &= ~DVF_ASSEMBLY_SHAPE_WRITTEN;
 }

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "geometry/dgl/surface.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -13,6 +14,7 @@
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
+#include "structure/dvf/shapes/shape_box.h"
 #include "structure/dvf/shapes/shape_optimise.h"
 #include "structure/dvf/shapes/shape_walk.h"
 #include "structure/dvf/source.h"
@@ -77,6 +79,34 @@ TEST_F(dvfMerge, TheBoxHoldsEachPartWhereItLies) {
   dvfAssemblyMergeChildShapes(file.get(), desk, 0);
   dvfShapeOptimise(file.get(), desk);
   EXPECT_THAT(desk->boundingBox, testing::ElementsAre(0, 0, 0, 101, 40, 0));
+}
+
+TEST_F(dvfMerge, TheShapeIsAsHeavyAsItsParts) {
+  dvfAssembly* pen = file.addNode(desk, "pen");
+  file.addTriangle(pen, 1, 2);
+  for (dvfAssembly* part : {box, pen}) {
+    dvfMassProperties* mass = &part->shape->massProperties;
+    mass->mass = part == box ? 3 : 1;
+    mass->centre[0] = 2;
+    mass->valid = DVF_MASS_MASS | DVF_MASS_CENTRE | DVF_MASS_VOLUME;
+  }
+  dvfAssemblyMergeChildShapes(file.get(), desk, 0);
+  const dvfMassProperties& whole = desk->shape->massProperties;
+  EXPECT_EQ(whole.valid, DVF_MASS_MASS | DVF_MASS_CENTRE);
+  EXPECT_EQ(whole.mass, 4);
+  EXPECT_EQ(whole.centre[0], (3 * 102 + 1 * 2) / 4.0);
+}
+
+TEST(dvfShapeGetBox, MeasuresBodiesAtTheirPlaces) {
+  dvfTestFile file;
+  const double origin[3] = {0, 0, 0}, u[3] = {2, 0, 0}, v[3] = {0, 1, 0};
+  dvfAssemblyAddFaceWithLoops(file.get(), file->top, dglSurfaceCreatePlane(origin, u, v, nullptr),
+                              nullptr);
+  file->top->shape->bodies->transform[12] = 10;
+  double box[6];
+  ASSERT_EQ(dvfShapeGetBox(file->top->shape, DVF_BOX_CONICS, box), 0);
+  EXPECT_EQ(box[0], 10);
+  EXPECT_EQ(box[3], 12);
 }
 
 TEST_F(dvfMerge, AComponentOfAnotherFileKeepsAllAndIsNamed) {

@@ -1,15 +1,12 @@
 // Merges all shapes of a product into a single one.
 #include <algorithm>
 #include <array>
-#include <cmath>
-#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <vector>
 
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
 #include "geometry/dgl/edge_style.h"
 #include "geometry/dmd/matrix.h"
@@ -22,6 +19,7 @@
 #include "structure/dvf/file_copy.h"
 #include "structure/dvf/output/library_order.h"
 #include "structure/dvf/shapes/datum.h"
+#include "structure/dvf/shapes/mass_properties.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_join.h"
 #include "structure/dvf/shapes/shape_walk.h"
@@ -80,44 +78,13 @@ class ProductGatherer {
   std::unordered_set<const dvfAssembly*> known_;
 };
 
-bool hasMass(const dvfShape* shape) {
-  if (dvfShapeHasMassProperties(shape)) return true;
-  const dvfBody* body = shape->bodies;
-  while (body && body->kind != DVF_BODY_SOLID) body = body->next;
-  return body;
-}
-
-// Computes the mass properties of the merged shape: the sum of the masses, and the material and
-// density if all pieces have the same. If a value is unknown for one piece, it stays unknown. Area,
-// volume and centre are only taken over from a single piece that isn't moved. Otherwise they are
-// measured later.
-void sumUpMass(const std::vector<PlacedPiece>& pieces, dvfMassProperties* whole) {
-  // Densities are equal if they differ by less than this fraction. The host program computes them
-  // as mass / volume, so they aren't exact.
-  constexpr double kSame = 1e-6;
-  std::vector<const PlacedPiece*> heavy;
+// Returns the mass properties of the merged shape.
+dvfMassProperties massOf(const std::vector<PlacedPiece>& pieces) {
+  std::vector<dvfPlacedShape> shapes;
   for (const PlacedPiece& piece : pieces) {
-    if (piece.owner->shape && hasMass(piece.owner->shape)) heavy.push_back(&piece);
+    if (piece.owner->shape) shapes.push_back({piece.owner->shape, piece.placement.data()});
   }
-  if (heavy.empty()) return;
-  const dvfMassProperties& first = heavy[0]->owner->shape->massProperties;
-  const std::string_view material = dpgEmptyIfNull(first.materialName);
-  *whole = first;
-  whole->materialName = nullptr;
-  if (heavy.size() > 1 || heavy[0]->placement != std::to_array(dmdIdentity)) {
-    whole->valid &= DVF_MASS_MASS | DVF_MASS_DENSITY;
-  }
-  bool isOneMaterial = !material.empty();
-  for (size_t i = 1; i < heavy.size(); i++) {
-    const dvfMassProperties& mass = heavy[i]->owner->shape->massProperties;
-    whole->valid &= mass.valid;
-    whole->mass += mass.mass;
-    if (std::fabs(mass.density - first.density) > kSame * first.density) {
-      whole->valid &= ~DVF_MASS_DENSITY;
-    }
-    isOneMaterial &= material == dpgEmptyIfNull(mass.materialName);
-  }
-  if (isOneMaterial) whole->materialName = dpgStrdup(first.materialName);
+  return dvfMassPropertiesSumUp(shapes);
 }
 
 // Merges all `pieces`, the occurrences of shapes in the product, into a single shape. It belongs to
@@ -135,7 +102,7 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiec
   dvfAssembly* root = copy->rootDefinition;
   for (const auto& [owner, placement, look] : pieces) {
     if (uses.count(owner)) {
-      if (!root->shape) sumUpMass(pieces, &dvfAssemblyCreateShape(root)->massProperties);
+      if (!root->shape) dvfAssemblyCreateShape(root)->massProperties = massOf(pieces);
       join.add(root->shape, owner, placement.data(), look, true);
       if (--uses[owner] == 0 && consume) dvfAssemblyDeleteShape(owner);
       continue;

@@ -146,27 +146,29 @@ TEST_F(Collapse, IsAsHeavyAsItsPieces) {
     dvfMassProperties* properties = &part->shape->massProperties;
     properties->mass = mass;
     properties->density = density;
-    properties->valid = DVF_MASS_MASS | DVF_MASS_DENSITY | DVF_MASS_VOLUME;
+    properties->centre[0] = 3;
+    properties->valid = DVF_MASS_MASS | DVF_MASS_DENSITY | DVF_MASS_VOLUME | DVF_MASS_CENTRE;
     dvfContainerSetName(&properties->materialName, material);
   };
-  const auto collapse = [&](double mass, uint8_t valid, const char* material) {
+  const auto collapse = [&](double mass, double centre, uint8_t valid, const char* material) {
     dvfFile* copy = dvfFileCopyCollapsed(file_.get(), false);
     const dvfMassProperties& whole = copy->rootDefinition->shape->massProperties;
     EXPECT_EQ(whole.valid, valid);
     EXPECT_STREQ(whole.materialName, material);
     EXPECT_DOUBLE_EQ(valid & DVF_MASS_MASS ? whole.mass : mass, mass);
+    EXPECT_DOUBLE_EQ(valid & DVF_MASS_CENTRE ? whole.centre[0] : centre, centre);
     EXPECT_EQ(valid & DVF_MASS_DENSITY ? whole.density : 7800, 7800);
     dvfFileDelete(copy);
   };
   setMass(bolt_, 2, 7800, "STEEL");
-  collapse(6, DVF_MASS_MASS | DVF_MASS_DENSITY, "STEEL");
+  collapse(6, (100 + 100 + 33) / 3.0, DVF_MASS_MASS | DVF_MASS_DENSITY | DVF_MASS_CENTRE, "STEEL");
   dvfAssembly* nut = file_.addNode(file_->rootLibrary, "nut");
   file_.addTriangle(nut, 1, 1);
   addInstance(file_->rootDefinition, nut, "50", 70);
   setMass(nut, 0.5, 8500, "BRASS");
-  collapse(6.5, DVF_MASS_MASS, nullptr);
+  collapse(6.5, (2 * (100 + 100 + 33) + 0.5 * 73) / 6.5, DVF_MASS_MASS | DVF_MASS_CENTRE, nullptr);
   nut->shape->massProperties.valid = 0;
-  collapse(0, 0, nullptr);
+  collapse(0, 0, 0, nullptr);
 }
 
 TEST_F(Collapse, ALayerIsHiddenOnlyWhereItWas) {

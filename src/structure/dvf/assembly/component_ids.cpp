@@ -18,9 +18,11 @@
 
 namespace {
 
+// Returns null for an empty value, which would make a useless id.
 const char* firstValue(const dpgAttrList* list, const char* name) {
   const dpgAttrEntry* entry = dpgAttrListGetValue(list, name);
-  return entry && entry->count > 0 ? entry->values[0] : nullptr;
+  const char* value = entry && entry->count > 0 ? entry->values[0] : nullptr;
+  return value && *value ? value : nullptr;
 }
 
 const char* ownValue(const dvfAssembly* node, const char* name) {
@@ -37,18 +39,26 @@ const char* valueOf(const dvfAssembly* node, const char* name) {
   return value || !node->instanceOf ? value : ownValue(node->instanceOf, name);
 }
 
+// Returns the id for an attribute's value. Paths to components separate ids by ':' or '/', so an id
+// has '_' in place of these.
+std::string idFrom(std::string value) {
+  std::replace_if(
+      value.begin(), value.end(), [](char c) { return c == ':' || c == '/'; }, '_');
+  return value;
+}
+
 void setIds(dvfAssembly* firstSibling, const char* name) {
   struct Wish {
     dvfAssembly* node;
-    const char* value;
+    std::string value;
   };
   std::vector<Wish> wishes;
   std::unordered_set<std::string> taken;   // ids that a numbered duplicate must not get
   std::unordered_set<std::string> values;  // wanted ids that no node has got yet
   for (dvfAssembly* node = firstSibling; node; node = node->nextSibling) {
     if (const char* value = valueOf(node, name)) {
-      wishes.push_back({node, value});
-      values.insert(value);
+      wishes.push_back({node, idFrom(value)});
+      values.insert(wishes.back().value);
     } else if (node->id) {
       taken.insert(node->id);
     }

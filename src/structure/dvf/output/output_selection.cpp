@@ -312,6 +312,19 @@ bool dvfFileTakesTextures(const dvfFile* file) {
   return file->shapeWriterCount == 0 || lightWriterCount(file) < file->shapeWriterCount;
 }
 
+dvfLookStorage dvfFileLookStorage(const dvfFile* file) {
+  const dvfWriterTable& w = dvfWriters;
+  const bool isPlain = std::any_of(
+      file->shapeWriters, file->shapeWriters + file->shapeWriterCount, [&](dvfShapeWriter writer) {
+        const dvfFormat* other = otherFormatOf(writer, &dvfFormatWriter::shape);
+        return writer == w.olV4 || (other && other->id == DVF_FORMAT_LISTING);
+      });
+  const bool isForOldViewers =
+      std::any_of(file->finishSteps, file->finishSteps + file->finishStepCount,
+                  [&](dvfFinishStep step) { return step == w.edV1 || step == w.edV1a; });
+  return {!isPlain && lightWriterCount(file) == 0, !isPlain && !isForOldViewers};
+}
+
 dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
   bool isForViewer = true, ofComponents = true;
   for (const dvfFormat& format : dvfFormats()) {

@@ -71,6 +71,14 @@ struct dvfColourStorage {
 };
 dvfColourStorage dvfFileColourStorage(const dvfFile* file);
 
+// What all files of the job can store. Viewers of some show faces without pictures, or glass as if
+// it were opaque.
+struct dvfLookStorage {
+  bool pictures;
+  bool transparency;
+};
+dvfLookStorage dvfFileLookStorage(const dvfFile* file);
+
 // Returns true if the recipe asks for the current format of the viewer and for author states (saved
 // presentations of the model). `adapter` is the section "adapter" of the recipe.
 bool dvfFileIsKStelOutput(const dregNode* adapter);

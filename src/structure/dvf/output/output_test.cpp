@@ -418,14 +418,15 @@ TEST(dvfFileUniquifyIds, NeverGivesAnIdTwiceAmongSiblings) {
     return node;
   };
   const dvfAssembly* nodes[] = {
-      add(file->top, "A"),   add(file->top, "A"),          add(file->top, "A"),
-      add(file->top, "A_0"), add(file->top, nullptr, "B"), add(file->top, "B"),
+      add(file->top, "A"),     add(file->top, "A"),          add(file->top, "A"),
+      add(file->top, "A_0"),   add(file->top, nullptr, "B"), add(file->top, "B"),
+      add(file->top, "", "C"), add(file->top, "1/2:3"),
   };
   dvfAssembly* below = add(file->top->firstChild, "A");
   dvfFileUniquifyIds(file->top->firstChild, "Code");
   std::vector<std::string> ids;
   for (const dvfAssembly* node : nodes) ids.push_back(node->id);
-  EXPECT_THAT(ids, ElementsAre("A", "A_1", "A_2", "A_0", "B", "B_0"));
+  EXPECT_THAT(ids, ElementsAre("A", "A_1", "A_2", "A_0", "B", "B_0", "C", "1_2_3"));
   EXPECT_STREQ(below->id, "A");
 }
 

@@ -1,9 +1,15 @@
 #include "structure/dvf/shapes/mass_properties.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <string_view>
 
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "geometry/dmd/matrix.h"
 #include "geometry/dmd/vector.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
@@ -135,7 +141,50 @@ void addBodies(dvfMassPropsAccum* accum, const dvfShape* shape, dvfBodyKind kind
   }
 }
 
+bool hasMass(const dvfShape* shape) {
+  if (dvfShapeHasMassProperties(shape)) return true;
+  const dvfBody* body = shape->bodies;
+  while (body && body->kind != DVF_BODY_SOLID) body = body->next;
+  return body;
+}
+
 }  // namespace
+
+dvfMassProperties dvfMassPropertiesSumUp(const std::vector<dvfPlacedShape>& shapes) {
+  // Densities are equal if they differ by less than this fraction. The host program computes them
+  // as mass / volume, so they aren't exact.
+  constexpr double kSame = 1e-6;
+  std::vector<dvfPlacedShape> heavy;
+  std::copy_if(shapes.begin(), shapes.end(), std::back_inserter(heavy),
+               [](const dvfPlacedShape& placed) { return hasMass(placed.shape); });
+  if (heavy.empty()) return {};
+  const dvfMassProperties& first = heavy[0].shape->massProperties;
+  const std::string_view material = dpgEmptyIfNull(first.materialName);
+  dvfMassProperties whole = first;
+  const bool isAsItWas = heavy.size() == 1 && dmdMatrixIsIdentity(heavy[0].placement);
+  if (!isAsItWas) whole.valid &= DVF_MASS_MASS | DVF_MASS_DENSITY | DVF_MASS_CENTRE;
+  whole.mass = 0;
+  dmdVector moment = {0, 0, 0};  // mass times centre
+  bool isOneMaterial = !material.empty();
+  for (const auto& [shape, placement] : heavy) {
+    const dvfMassProperties& mass = shape->massProperties;
+    whole.valid &= mass.valid;
+    whole.mass += mass.mass;
+    double centre[3];
+    dmdMatrixTransformPoint(centre, mass.centre, placement);
+    moment = moment + mass.mass * dmdVector(centre);
+    if (std::fabs(mass.density - first.density) > kSame * first.density) {
+      whole.valid &= ~DVF_MASS_DENSITY;
+    }
+    isOneMaterial &= material == dpgEmptyIfNull(mass.materialName);
+  }
+  if (!isAsItWas && !(whole.valid & DVF_MASS_MASS && whole.mass > 0)) {
+    whole.valid &= ~DVF_MASS_CENTRE;
+  }
+  if (!isAsItWas && whole.valid & DVF_MASS_CENTRE) (1 / whole.mass * moment).store(whole.centre);
+  whole.materialName = isOneMaterial ? dpgStrdup(first.materialName) : nullptr;
+  return whole;
+}
 
 void dvfMassPropsAddTriangle(dvfMassPropsAccum* accum, const dotTriangle* triangle) {
   const dmdVector centre = accum->centre;

@@ -5,11 +5,14 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 struct dotLodSet;
 struct dotTriangle;
 struct dvfAssembly;
 struct dvfFile;
+struct dvfMassProperties;
+struct dvfShape;
 
 enum dvfMassMode : uint32_t {
   DVF_MASS_MODE_AREA = 0x1,
@@ -35,6 +38,18 @@ struct dvfMassPropsAccum {
 // centre of mass, in the units of the file. Only solids count. If there is none, only the area of
 // open surfaces is computed, since they have no volume. Returns 0.
 int dvfAssemblyCalcMassProps(dvfFile* file, dvfAssembly* node);
+
+// One of several shapes that become a single one.
+struct dvfPlacedShape {
+  const dvfShape* shape;
+  const double* placement;  // 16 numbers
+};
+
+// Returns the mass properties of a shape that consists of all these: the sum of the masses with its
+// centre, and the material and density if all have the same. If a value is unknown for one of them,
+// it stays unknown. Area, volume and inertia are only taken over from a single shape that isn't
+// moved. Otherwise dvfAssemblyCalcMassProps measures area and volume.
+dvfMassProperties dvfMassPropertiesSumUp(const std::vector<dvfPlacedShape>& shapes);
 
 // Adds all triangles of the level with full detail to the sums in `accum`, from which area, volume
 // and centre of mass are computed. Returns 0.

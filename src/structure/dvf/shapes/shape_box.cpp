@@ -8,6 +8,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/ms_curve.h"
 #include "geometry/dm/matrix.h"
+#include "geometry/dmd/matrix.h"
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -96,13 +97,48 @@ int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]) {
   return addAll(body->lods, mode, box, dvfBodyLodAddBox) ? 0 : -1;
 }
 
+namespace {
+
+void clear(double box[6]) {
+  std::fill_n(box, 3, double{DVF_BOX_LIMIT});
+  std::fill_n(box + 3, 3, -double{DVF_BOX_LIMIT});
+}
+
+// Calls `add` for each corner of a box. A rotated box has its extreme points at any of them.
+template <class T, class Add>
+void forEachCorner(const T box[6], Add add) {
+  for (int corner = 0; corner < 8; corner++) {
+    T point[3];
+    for (int axis = 0; axis < 3; axis++) point[axis] = box[corner >> axis & 1 ? axis + 3 : axis];
+    add(point);
+  }
+}
+
+// Extends `box` by that of a body at the body's place.
+int addPlacedBox(const dvfBody* body, uint32_t mode, double box[6]) {
+  double matrix[16], own[6];
+  std::copy_n(body->transform, 16, matrix);
+  if (dmdMatrixIsIdentity(matrix)) return dvfBodyAddBox(body, mode, box);
+  clear(own);
+  if (dvfBodyAddBox(body, mode, own) != 0) return -1;
+  forEachCorner(own, [&](double point[3]) {
+    dmdMatrixTransformPoint(point, point, matrix);
+    for (int axis = 0; axis < 3; axis++) {
+      box[axis] = std::min(box[axis], point[axis]);
+      box[axis + 3] = std::max(box[axis + 3], point[axis]);
+    }
+  });
+  return 0;
+}
+
+}  // namespace
+
 int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]) {
-  return addAll(shape->bodies, mode, box, dvfBodyAddBox) ? 0 : -1;
+  return addAll(shape->bodies, mode, box, addPlacedBox) ? 0 : -1;
 }
 
 int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]) {
-  std::fill_n(box, 3, double{DVF_BOX_LIMIT});
-  std::fill_n(box + 3, 3, -double{DVF_BOX_LIMIT});
+  clear(box);
   return dvfShapeAddBox(shape, mode, box);
 }
 
@@ -130,14 +166,11 @@ bool isMovedAlike(const dvfShape* shape) {
 
 }  // namespace
 
-// A rotated box has its extreme points at any of its corners, so all eight are transformed.
 void dvfBodyExtendBox(const dvfBody* body, const float part[6], float box[6]) {
-  for (int corner = 0; corner < 8; corner++) {
-    float point[3];
-    for (int axis = 0; axis < 3; axis++) point[axis] = part[corner >> axis & 1 ? axis + 3 : axis];
+  forEachCorner(part, [=](float point[3]) {
     dmMatrixTransformPoint(point, point, body->transform);
     dotBoxExtend(box, point);
-  }
+  });
 }
 
 void dvfShapeGetMeshBox(const dvfShape* shape, float box[6]) {

@@ -36,7 +36,8 @@ T dvfBoxDiagonal(const T box[6]) {
 
 // Computes the box of a shape: its minimum x, y and z, then its maximum x, y and z. The functions
 // below it extend a given box instead. `mode` combines values of dvfBoxMode. The result is 0, or -1
-// if there was nothing to measure.
+// if there was nothing to measure. The first two functions measure the bodies at their places, the
+// others in the body's own coordinates.
 int dvfShapeGetBox(const dvfShape* shape, uint32_t mode, double box[6]);
 int dvfShapeAddBox(const dvfShape* shape, uint32_t mode, double box[6]);
 int dvfBodyAddBox(const dvfBody* body, uint32_t mode, double box[6]);

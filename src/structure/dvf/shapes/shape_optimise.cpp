@@ -198,11 +198,7 @@ bool dvfFaceTessellateForOutput(dvfFile* file, dvfAssembly* node, dglFace* face)
 }
 
 void dvfShapeSettleLimits(dvfFile* file, dvfAssembly* node) {
-  const bool isSingle = file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE;
-  if (isSingle && file->toleranceFlags & DVF_TOLERANCE_RELATIVE) {
-    dvfSetTolerance(&file->limits, 0);  // else the limits would only get coarser
-    dvfAssemblyComputeModelSize(file, node);
-  }
+  if (file->outputFlags & DVF_OUTPUT_SINGLE_SHAPE) dvfAssemblyComputeModelSize(file, node);
   if (isTessellatedExactly(node->shape)) return;
   dvfAssemblyDetails* details = dvfAssemblyDetailsMake(node);
   const auto settle = [](double* limit, double value) {
