@@ -9,6 +9,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
@@ -124,6 +125,14 @@ dappAppearance* getMapColour(dtarnFile* job, uint32_t index) {
   return *entry;
 }
 
+// Warns once in a job that some files lack something, such as pictures. `isTold` remembers that.
+void tellLoss(const dtarnFile* job, const char* what, bool* isTold) {
+  if (std::exchange(*isTold, true)) return;
+  dpgWarning(
+      1, "Some files of the result can't store %s, such as those of %s, which look plain there\n",
+      what, job->model->fileName.c_str());
+}
+
 // Returns a material with these properties from the structure file's table. Adds it if the table
 // doesn't have an equal one.
 dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
@@ -140,6 +149,9 @@ dappMaterial* addMaterial(dtarnFile* job, const ZemAppearanceProps& props) {
   // makes the values between these limits a little smaller.
   material->shininess = static_cast<float>(pow(std::max(props.shininess, 0.0), 1.3) * 127 + 1);
   if (job->useTransparency) material->opacity = static_cast<float>(1 - props.transparency);
+  if (job->losesTransparency && props.transparency > 0) {
+    tellLoss(job, "transparent colours", &dtarnState.lostTransparencyIsTold);
+  }
 
   return dappFileKeep(job->file->appearances, material);
 }
@@ -179,6 +191,11 @@ bool getVisibleProps(dtarnFile* job, const ZemModelitem* item, ZemAppearanceProp
 // ---- Textures
 
 struct MissingTextures {
+  std::set<std::string> models;
+};
+
+// Models whose pictures dtarnFileAddSurfaceColour has left out.
+struct LostPictures {
   std::set<std::string> models;
 };
 
@@ -341,15 +358,20 @@ dtarnItemAppearancePtr dtarnItemAppearanceGet(dtarnFile* job, int32_t type, int3
   const bool hasColour = found && isUsable(job, props);
   ZemTexturePlacement placement = {};
   ZemTextureProps texture = {};
-  const bool isTextured = job->textureFlags && getTexture(job, item, &placement, &texture);
+  const bool isLost = job->losesPictures && !dtarnState.lostPicturesAreTold;
+  bool isTextured = (job->textureFlags || isLost) && getTexture(job, item, &placement, &texture);
+  if (isTextured && isLost) tellLoss(job, "pictures", &dtarnState.lostPicturesAreTold);
+  if (!job->textureFlags) isTextured = false;
   if (!hasColour && !isTextured) return nullptr;
   auto record = std::make_shared<dtarnItemAppearance>();
   record->owner = item->owner;
   record->type = type;
   record->id = id;
   record->props = hasColour ? props : plainWhite();
-  record->placement = placement;
-  record->picture = texture.fileName;
+  if (isTextured) {
+    record->placement = placement;
+    record->picture = texture.fileName;
+  }
   record->unit = job->model->unitScale;
   return record;
 }
@@ -392,6 +414,18 @@ dappAppearance* dtarnFileAddColour(dtarnFile* job, dtarnItemAppearance* record) 
   plain.placement = {};
   plain.appearance = nullptr;
   return dtarnFileAddAppearance(job, &plain);
+}
+
+dappAppearance* dtarnFileAddSurfaceColour(dtarnFile* job, dtarnItemAppearance* record) {
+  const std::string& name = job->model->fileName;
+  if (dtarnIsTextured(record) && job->record<LostPictures>().models.insert(name).second) {
+    dpgWarning(
+        1,
+        "Cables, pipelines and facets of %s are shown without the picture %s, which can't be "
+        "placed on them\n",
+        name.c_str(), record->picture.c_str());
+  }
+  return dtarnFileAddColour(job, record);
 }
 
 dappAppearance* dtarnPropsAppearanceAdd(dtarnFile* job, const ZemAppearanceProps* props) {

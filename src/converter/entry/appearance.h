@@ -45,6 +45,9 @@ inline bool dtarnIsTextured(const dtarnItemAppearance* record) {
 // Like dtarnFileAddAppearance, but without the record's texture. For everything that has no texture
 // coordinates, such as lines: a viewer couldn't place the picture on it.
 dappAppearance* dtarnFileAddColour(dtarnFile* job, dtarnItemAppearance* record);
+// The same for cables, pipelines and facets, on which users expect the texture. Warns once for each
+// model whose texture is left out.
+dappAppearance* dtarnFileAddSurfaceColour(dtarnFile* job, dtarnItemAppearance* record);
 
 // Returns the appearance in the structure file with these colour properties, and creates it if
 // necessary. It has no texture and no name.

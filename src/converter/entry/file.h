@@ -135,6 +135,9 @@ struct dtarnFile : dtarnRecordOwner {
   int32_t drawingKeepSize = 0;
   int32_t drawingSizeX = 600;
   int32_t drawingSizeY = 600;
+  // The recipe wants pictures, or transparent colours, that some of the job's files can't store.
+  bool losesPictures = false;
+  bool losesTransparency = false;
   std::vector<int32_t> assyFeatList;     // feature types
   std::vector<int32_t> harnessFeatList;  // feature types
   // Name of the parameter whose value selects the copyright notice. Cleared once a notice is found.
@@ -196,6 +199,9 @@ struct dtarnProcess {
   // The job has warned that some output files will show items on hidden layers. One warning is
   // enough.
   bool hiddenLayersAreTold = false;
+  // The same for pictures and transparent colours that some output files lack.
+  bool lostPicturesAreTold = false;
+  bool lostTransparencyIsTold = false;
   int32_t nestingDepth = 0;  // odd while a progress line is open
   // Which components of the top assembly have been changed by features of an assembly, such as a
   // cut: 0 none, 1 only direct components, 2 only deeper ones, 3 both.

@@ -188,6 +188,7 @@ int dtarnFileConvertComplete() {
              endsTheApplication(), dtarnState.displayState);
   dtarnDplRelease();
   dtarnState.subAssemblySimpreps = dtarnState.hiddenLayersAreTold = false;
+  dtarnState.lostPicturesAreTold = dtarnState.lostTransparencyIsTold = false;
   dtarnState.facesArePainted = dtarnState.facesLackIds = false;
   if (dtarnState.modelWindow != 0) {
     dtarnModelWindowDelete(dtarnState.modelWindow);

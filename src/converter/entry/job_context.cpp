@@ -196,9 +196,11 @@ void readSwitches(dtarnFile* job, const dregNode* recipe) {
   if (job->file->outputFlags & DVF_OUTPUT_MASS_PROPS) {
     job->convMassProperty = drcpFileGetInteger(recipe, "convMassProperty", 1);
   }
-  if (dvfFileTakesTextures(job->file)) {
-    job->textureFlags = static_cast<uint32_t>(drcpFileGetInteger(recipe, "useTexture", 0));
-  }
+  const int32_t useTexture = drcpFileGetInteger(recipe, "useTexture", 0);
+  if (dvfFileTakesTextures(job->file)) job->textureFlags = static_cast<uint32_t>(useTexture);
+  const dvfLookStorage storage = dvfFileLookStorage(job->file);
+  job->losesPictures = useTexture != 0 && !storage.pictures;
+  job->losesTransparency = job->useTransparency != 0 && !storage.transparency;
   if (job->textureFlags && drcpFileGetInteger(recipe, "modifyTexturePath", 0) != 0) {
     job->textureFlags |= DTARN_TEXTURE_MODIFY_PATH;
   }

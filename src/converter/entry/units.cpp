@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <map>
-#include <span>
+#include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "converter/client/host.h"
+#include "converter/client/visit_action.h"
+#include "converter/entry/component.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -73,8 +76,23 @@ struct UnloadedComponent {
   dmdMatrix toOwner = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 };
 
+// What an assembly says of one of its components, whether or not that is loaded.
+struct Place {
+  int type = 0;
+  std::u16string model;
+  dmdMatrix placement = {};
+};
+
+// What is kept of a model that is loaded only to be examined.
+struct ExaminedModel {
+  double unit;                                    // in metres
+  std::unordered_map<int32_t, Place> components;  // by their ids
+};
+
 struct ComponentUnits {
   std::unordered_map<ZemMdl, double> factors;  // length units in metres
+  // By the types and names of the models. There is no value for a model that can't be loaded.
+  std::map<std::pair<int, std::u16string>, std::optional<ExaminedModel>> examined;
   // Components that aren't loaded, by the path to them. There is no value if an assembly that
   // contains one can't be loaded.
   std::map<std::vector<int32_t>, std::optional<UnloadedComponent>> unloaded;
@@ -98,45 +116,79 @@ void setScale(double placement[16], double scale) {
   placement[15] = 1;
 }
 
-// Examines a component whose model isn't loaded, for example because the job keeps only one model
-// in memory. So it is loaded for this and then erased again, and so are the assemblies between it
-// and the assembly `above`. `ids` are the components that lead to it. Returns nothing if one of
-// these assemblies can't be loaded.
-std::optional<UnloadedComponent> examineUnloaded(ZemMdl above, std::span<const int32_t> ids) {
-  const ZemAsmcomppath step = {above, {ids[0]}, 1};
-  dmdMatrix placement;
-  ZemFeature component = {};
-  int type = 0;
+// Returns nothing if the feature isn't a component.
+std::optional<Place> placeOf(const ZemFeature& feature) {
+  const ZemAsmcomppath step = {feature.owner, {feature.id}, 1};
+  Place place;
   char16_t name[ZEM_MDLNAME_SIZE] = {};
-  if (ZemFeatureInit(above, ids[0], &component) != 0 ||
-      ZemAsmcompMdlMdlnameGet(&component, &type, name) != 0 ||
-      ZemAsmcompInternalTrfGet(&step, placement) != 0) {
+  if (ZemAsmcompMdlMdlnameGet(&feature, &place.type, name) != 0 ||
+      ZemAsmcompInternalTrfGet(&step, place.placement) != 0) {
     return std::nullopt;
   }
+  place.model = name;
+  return place;
+}
+
+int addPlace(const ZemFeature* feature, int, void* data) {
+  const std::optional<Place> place = dtarnIsComponent(feature) ? placeOf(*feature) : std::nullopt;
+  if (place) static_cast<ExaminedModel*>(data)->components.emplace(feature->id, *place);
+  return 0;
+}
+
+// Examines the model of a component. If it isn't loaded, for example because the job keeps only one
+// model in memory, it is loaded for this and then erased again. That can take long for an assembly,
+// so all its components are noted at once. Returns nothing if the model can't be loaded.
+const std::optional<ExaminedModel>& examine(ComponentUnits* known, const Place& component) {
+  const auto [entry, isNew] = known->examined.try_emplace({component.type, component.model});
+  std::optional<ExaminedModel>& examined = entry->second;
   bool isLoaded = false;
-  const ZemMdl model = dtarnModelFindOrLoad(name, type, &isLoaded);
-  std::optional<UnloadedComponent> found = UnloadedComponent{};
-  const double outer = unitOf(above), inner = model ? unitOf(model) : outer;
-  if (model) found->unit = inner;
-  if (ids.size() > 1) found = model ? examineUnloaded(model, ids.subspan(1)) : std::nullopt;
-  if (isLoaded) ZemMdlErase(model);
-  if (found) {
-    setScale(placement, inner / outer);
-    dmdMatrixMultiply(found->toOwner, found->toOwner, placement);
+  const ZemMdl model =
+      isNew ? dtarnModelFindOrLoad(component.model.c_str(), component.type, &isLoaded) : nullptr;
+  if (!model) return examined;
+  examined = {unitOf(model), {}};
+  if (dtarnFileTypeIsAssembly(component.type)) {
+    ZemSolidFeatVisit(model, dtarnGuarded<addPlace>, nullptr, &*examined);
   }
-  return found;
+  if (isLoaded) ZemMdlErase(model);
+  return examined;
+}
+
+// Examines a component whose model isn't loaded. Returns nothing if an assembly that contains it
+// can't be loaded.
+std::optional<UnloadedComponent> examineUnloaded(ComponentUnits* known,
+                                                 const ZemAsmcomppath& path) {
+  ZemFeature first = {};
+  if (ZemFeatureInit(path.owner, path.ids[0], &first) != 0) return std::nullopt;
+  std::optional<Place> place = placeOf(first);
+  UnloadedComponent found;
+  double outer = unitOf(path.owner);
+  for (int i = 1; place; i++) {
+    const std::optional<ExaminedModel>& model = examine(known, *place);
+    setScale(place->placement, model ? model->unit / outer : 1);
+    dmdMatrixMultiply(found.toOwner, place->placement, found.toOwner);
+    if (i == path.count) {
+      if (model) found.unit = model->unit;
+      return found;
+    }
+    if (!model) break;
+    outer = model->unit;
+    const auto next = model->components.find(path.ids[i]);
+    place = next != model->components.end() ? std::optional(next->second) : std::nullopt;
+  }
+  return std::nullopt;
 }
 
 const std::optional<UnloadedComponent>& getUnloaded(const dtarnFile* job,
                                                     const ZemAsmcomppath& path) {
   const std::vector<int32_t> ids(path.ids, path.ids + path.count);
-  const auto [entry, isNew] = job->model->record<ComponentUnits>().unloaded.try_emplace(ids);
+  auto& known = job->model->record<ComponentUnits>();
+  const auto [entry, isNew] = known.unloaded.try_emplace(ids);
   if (isNew) {
     // The host looks for the model in its working directory. An empty directory means that the
     // models come from a workspace.
     std::optional<dtarnDirectoryScope> directory;
     if (!job->model->directory.empty()) directory.emplace(job->model->directory);
-    entry->second = examineUnloaded(path.owner, ids);
+    entry->second = examineUnloaded(&known, path);
   }
   return entry->second;
 }

@@ -165,6 +165,10 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     child->mode = DTARN_MODE_INLINE;
     return inPlace(substitute ? "substitute" : "harness");
   }
+  // No path leads further down than to this assembly. A request of its own begins new ones there.
+  if (dtarnModelIsAssembly(child) && child->path.count == std::size(child->path.ids)) {
+    return take(Route::kElsewhere, "later", "the path to it is full", DTARN_MONITOR_ROUTE);
+  }
   if (dvconLevelGet() == dvconSingleLevelDepthGet()) {
     return child->model ? take(Route::kElsewhere, "later", "depth limit", DTARN_MONITOR_PART)
                         : take(Route::kElsewhere, "later", "not loaded", DTARN_MONITOR_ROUTE);
@@ -445,17 +449,21 @@ void convertAlongRoute(dtarnFile* job, const ZemModelitem* feature, dtarnModel* 
   }
 }
 
-// Loads the model of a component if states of the product refer to what is in it.
-void loadForStates(dtarnFile* job, const ZemModelitem* feature) {
+// Loads the model of a component within its assembly if states of the product refer to what is in
+// it, or if the assembly may have changed it: the component's own file doesn't have the change.
+void loadIfNeeded(dtarnFile* job, const ZemModelitem* feature) {
   ZemMdl model = nullptr;
-  if (dtarnState.saveAs || !dtarnStatesNeedModels(job) ||
-      (ZemAsmcompMdlGet(feature, &model) == 0 && model)) {
+  if (dtarnState.saveAs || (ZemAsmcompMdlGet(feature, &model) == 0 && model)) return;
+  const bool mayBeChanged = dtarnAssemblyMayChangeComponents(job, job->model);
+  if (!mayBeChanged && !dtarnStatesNeedModels(job)) return;
+  dtarnModel child;
+  if (dtarnModelGetComponentInfo(job, job->model, feature, &child) != 0 || child.fabUnit ||
+      child.bulkItem || child.unplaced || child.fileMissing) {
     return;
   }
-  dtarnModel child;
-  if (dtarnModelGetComponentInfo(job, job->model, feature, &child) == 0 && !child.fabUnit &&
-      !child.bulkItem && !child.unplaced && !child.fileMissing) {
-    dtarnComponentExcludeRetrieve(job, job->model, feature, &child);
+  if (dtarnComponentExcludeRetrieve(job, job->model, feature, &child) != 0 && mayBeChanged) {
+    dpgWarning(1, "%s may lack what %s has changed in it: it can't be loaded there\n",
+               child.displayName.c_str(), job->model->fileName.c_str());
   }
 }
 
@@ -470,7 +478,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE, "Got Component Feature %d (%d)\n",
              feature->id, 0);
 
-  loadForStates(job, feature);
+  loadIfNeeded(job, feature);
   dtarnModel child;
   if (dtarnModelGetComponentInfo(job, parent, feature, &child) != 0) {
     const std::string reason = dpgErrorGetLastText();

@@ -35,6 +35,11 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
 int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,
                                   dtarnModel* child);
 
+// Returns whether an assembly may have changed its components, for example with a cut. That is so if
+// it has a feature of the types in the recipe's "assyFeatList", or if an assembly above has changed
+// it.
+bool dtarnAssemblyMayChangeComponents(dtarnFile* job, const dtarnModel* assembly);
+
 // Loads the model of a component that the host hasn't loaded yet. This is done with a temporary
 // simplified representation that leaves out all other components. Returns 0 on success, -1 after it
 // has reported an error.

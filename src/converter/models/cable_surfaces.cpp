@@ -73,7 +73,7 @@ bool dtarnFileConvertCableSurfaces(dtarnFile* job, const ZemFeature* cable,
   }
   if (surfaces.count == 0) return true;  // a bundle of cables has no surfaces of its own
 
-  dappAppearance* painted = dtarnFileAddAppearance(job, dtarnModelPaint(job->model).get());
+  dappAppearance* painted = dtarnFileAddSurfaceColour(job, dtarnModelPaint(job->model).get());
   job->file->context.appearance = painted ? painted : appearance;
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);
   for (int i = 0; i < surfaces.count; i++) {

@@ -212,7 +212,7 @@ dappAppearance* appearanceOf(dtarnFile* job, const ZemFeature* segment) {
     dpgWarning(1, "Failed to get parents of cable segment %d\n", segment->id);
   }
   if (!findParent(segment, parents, isCable, &cable)) {
-    return dtarnFileAddAppearance(job, dtarnModelLook(job->model).get());
+    return dtarnFileAddSurfaceColour(job, dtarnModelLook(job->model).get());
   }
   ZemColor colour = {};
   if (ZemCableColorGet(&cable, &colour) != 0) {

@@ -1,8 +1,10 @@
 // Finds out what must be known of a component before it is converted: its model, its names and its
 // kind.
+#include <algorithm>
 #include <cstdio>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/entry/error.h"
@@ -45,6 +47,8 @@ struct KnownComponents {
   // Paths of the files of components that aren't loaded, by the names of the files. A path is "" if
   // the file wasn't found.
   std::unordered_map<std::string, std::string> files;
+  // Whether assemblies have features that change components.
+  std::unordered_map<ZemMdl, bool> haveChanges;
 };
 
 // The host calls this function for each feature of a model. It returns -1 at the first cable, which
@@ -52,6 +56,17 @@ struct KnownComponents {
 int findCable(const ZemModelitem* feature, int, void*) {
   int type = 0;
   return ZemFeatureTypeGet(feature, &type) == 0 && type == ZEM_FEAT_CABLE ? -1 : 0;
+}
+
+// The host calls this function for each feature of an assembly, with the recipe's list of types as
+// `data`. It returns -1 at the first active feature of these types, which ends the search.
+int findChange(const ZemModelitem* feature, int, void* data) {
+  const auto& types = *static_cast<const std::vector<int32_t>*>(data);
+  int type = 0, status = 0;
+  const bool isListed = ZemFeatureTypeGet(feature, &type) == 0 &&
+                        std::find(types.begin(), types.end(), type) != types.end();
+  return isListed && ZemFeatureStatusGet(feature, &status) == 0 && status == ZEM_FEAT_ACTIVE ? -1
+                                                                                             : 0;
 }
 
 // Returns whether an assembly has modified the component's model, for example with a cut. The host
@@ -227,6 +242,18 @@ int dtarnModelGetComponentInfo(dtarnFile* job, dtarnModel* parent, const ZemMode
              dpgShown(dpgNullIfEmpty(child->repPathName)), child->unplaced, child->fabUnit,
              child->bulkItem, child->hiddenByLayer);
   return 0;
+}
+
+bool dtarnAssemblyMayChangeComponents(dtarnFile* job, const dtarnModel* assembly) {
+  if (assembly->hasAsmFeature) return true;
+  if (job->assyFeatList.empty()) return false;
+  auto& known = job->record<KnownComponents>().haveChanges;
+  const auto [entry, isNew] = known.try_emplace(assembly->model);
+  if (isNew) {
+    entry->second =
+        ZemSolidFeatVisit(assembly->model, findChange, nullptr, &job->assyFeatList) == -1;
+  }
+  return entry->second;
 }
 
 int dtarnModelGetFilePathAndNames(dtarnFile* job, dtarnModel* parent, const ZemModelitem* feature,

@@ -413,18 +413,34 @@ TEST_F(Convert, NamesAComponentWhoseFileIsMissing) {
   EXPECT_EQ(messages_.find("Error:56401"), messages_.rfind("Error:56401")) << "said once only";
 }
 
-TEST_F(Convert, StopsWherePathsEnd) {
-  model("a26.prt", kWedge);
-  for (int i = 25; i >= 0; i--) {
-    const std::string child = "a" + std::to_string(i + 1) + (i == 25 ? ".prt" : ".asm");
+// The host's paths have at most 25 ids.
+TEST_F(Convert, GoesOnWherePathsEnd) {
+  constexpr int kLevels = 60;
+  model("a60.prt", kWedge);
+  for (int i = 0; i < kLevels; i++) {
+    const std::string child = "a" + std::to_string(i + 1) + (i + 1 == kLevels ? ".prt" : ".asm");
     model("a" + std::to_string(i) + ".asm",
           "{\"components\": [{\"id\": 40, \"model\": \"" + child + "\"}]}");
   }
-  EXPECT_EQ(convert("a1.asm"), 0) << messages_;
+  EXPECT_EQ(convert("a0.asm"), 0) << messages_;
   EXPECT_EQ(triangles.size(), 1u);
+  // What the assembly has changed is only there, so it can't be converted from its own file.
+  model("a24.asm",
+        R"({"components": [{"id": 40, "model": "a25.asm", "changes": {"units": "cm"}}]})");
   EXPECT_EQ(convert("a0.asm"), 1);
-  EXPECT_THAT(messages_, HasSubstr("Component 40 of "));
-  EXPECT_THAT(messages_, HasSubstr("a25.asm lies more than 25 levels deep"));
+  EXPECT_THAT(messages_, HasSubstr("lies more than 25 levels deep"));
+}
+
+TEST_F(Convert, TakesWhatTheAssemblyHasCutFromUnloadedParts) {
+  model("bar.prt", R"({"solids": [{"id": 10, "box": [100, 10, 10]}]})");
+  model("top.asm", R"({"features": [{"id": 9, "type": 911}], "components": [
+      {"id": 40, "model": "bar.prt", "loaded": false, "flexible": false,
+       "changes": {"solids": [{"id": 10, "box": [50, 10, 10]}]}}]})");
+  for (const bool isListed : {false, true}) {
+    recipe(isListed ? "adapter/assyFeatList=911\n" : "");
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_EQ(testing::PrintToString(triangles).find("(100000 ") == std::string::npos, isListed);
+  }
 }
 
 }  // namespace

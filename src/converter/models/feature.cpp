@@ -3,6 +3,7 @@
 #include <cassert>
 #include <cstdio>
 #include <set>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -14,7 +15,6 @@
 #include "converter/models/attributes.h"
 #include "converter/models/layer.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
@@ -133,12 +133,11 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   const bool shownByHost = isShownByHost(job, item);
 
   bool shown = true;
-  const void* key = dpgHashIntKey(dtarnLayerKey(type, id));
-  for (size_t i = model->layers.size(); i-- > 0;) {
-    const dtarnLayer& layer = model->layers[i];
-    if (!dpgHashFindEntry(layer.items, key)) continue;
+  const std::span<const uint32_t> layers = dtarnLayersOf(model, type, id);
+  for (size_t i = layers.size(); i-- > 0;) {
+    const dtarnLayer& layer = model->layers[layers[i]];
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Creating part layer %d: %d %s\n",
-               static_cast<int>(i), layer.flags, layer.name);
+               static_cast<int>(layers[i]), layer.flags, layer.name);
     dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], layer.name);
     if (!(layer.flags & DTARN_LAYER_SHOWN) && !shownByHost) shown = false;
   }

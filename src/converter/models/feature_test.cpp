@@ -2,7 +2,6 @@
 
 #include "converter/models/layer.h"
 #include "converter/models/test_convert.h"
-#include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
 #include "structure/dvf/shapes/body.h"
 
@@ -22,10 +21,8 @@ class Feature : public ConvertTest {
     return {entry->values, entry->values + entry->count};
   }
   static void addLayer(const PartJob& part, const char* name, bool shown, int featureId) {
-    dtarnLayer layer = {dpgStringShare(name), shown,
-                        dpgHashCreate(7, dpgHashInt, dpgHashCompareInt)};
-    dpgHashAdd(layer.items, dpgHashIntKey(dtarnLayerKey(ZEM_ITEM_FEATURE, featureId)), layer.items);
-    part->model->layers.push_back(layer);
+    part->model->layers.push_back({dpgStringShare(name), shown});
+    dtarnModelPutOnLayer(part->model, ZEM_ITEM_FEATURE, featureId);
   }
   static ZemFeature feature(const PartJob& part, int id) {
     return {ZEM_ITEM_FEATURE, id, part->model->model};

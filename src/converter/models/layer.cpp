@@ -1,6 +1,7 @@
 #include "converter/models/layer.h"
 
 #include <cstdlib>
+#include <functional>
 #include <initializer_list>
 #include <set>
 #include <string>
@@ -17,41 +18,40 @@
 #include "converter/models/feature.h"
 #include "converter/models/passes.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/hash.h"
 #include "foundation/dpg/string_table.h"
 #include "foundation/dpg/text.h"
 
 namespace {
 
-constexpr uint32_t kBuckets = 1543;
+// Returns the key of an item in `dtarnModel::layersOfItems`.
+uint64_t keyOf(int32_t type, int32_t id) {
+  return uint64_t{static_cast<uint32_t>(type)} << 32 | static_cast<uint32_t>(id);
+}
+
+// Returns the layers on which a component lies, the last one first.
+std::set<uint32_t, std::greater<>> layersOfComponent(const dtarnModel* assembly,
+                                                     int32_t featureId) {
+  std::set<uint32_t, std::greater<>> found;
+  for (const int32_t type : {ZEM_ITEM_COMPONENT_PATH, ZEM_ITEM_PART, ZEM_ITEM_FEATURE}) {
+    const std::span<const uint32_t> layers = dtarnLayersOf(assembly, type, featureId);
+    found.insert(layers.begin(), layers.end());
+  }
+  return found;
+}
 
 // ---- What is on a layer
 
-// Adds the items on a layer to the table `items`. If the layer contains a group, a composite curve
-// or a shrinkwrap (a simplified copy of a model), the members of these are added, too.
+// Notes which items lie on the model's last layer. If the layer contains a group, a composite curve
+// or a shrinkwrap (a simplified copy of a model), the members of these are noted, too.
 struct LayerContent {
   dtarnModel* model;
-  dpgHash* items;
 
-  // Adds an item to the table of the items on this layer, unless it is there already. `key`
-  // combines the type and the id of the item (see dtarnLayerKey).
-  void add(uint64_t key) const {
-    const void* entry = dpgHashIntKey(key);
-    if (!dpgHashFindEntry(items, entry)) dpgHashAdd(items, entry, items);
-  }
   void add(const char* kind, int32_t type, int32_t id) const {
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "    layer item %s - type %d Id %d\n",
                kind, type, id);
-    add(dtarnLayerKey(type, id));
+    dtarnModelPutOnLayer(model, type, id);
   }
 };
-
-bool holdsComponent(const dtarnLayer& layer, int32_t featureId) {
-  for (const int32_t type : {ZEM_ITEM_COMPONENT_PATH, ZEM_ITEM_PART, ZEM_ITEM_FEATURE}) {
-    if (dpgHashFindEntry(layer.items, dpgHashIntKey(dtarnLayerKey(type, featureId)))) return true;
-  }
-  return false;
-}
 
 void dtarnAddGroupedLayerItem(const LayerContent& content, const ZemFeature& group,
                               std::set<int32_t>* known) {
@@ -194,7 +194,6 @@ void addLayer(dtarnFile* job, const ZemLayer* item) {
              isShown ? "Visible" : "Invisible");
   dtarnLayer& layer = model->layers.emplace_back();
   layer.name = dpgStringShare(name.c_str());
-  layer.items = dpgHashCreate(kBuckets, dpgHashInt, dpgHashCompareInt);
   layer.flags = isShown ? DTARN_LAYER_SHOWN : 0;
   if (job->convLayerState && isKnown) {
     if (dvfFileNameNotSkipped(job->file, layer.name) != isShown) {
@@ -202,7 +201,7 @@ void addLayer(dtarnFile* job, const ZemLayer* item) {
     }
     dvfFileSetSkipName(job->file, layer.name, isShown);
   }
-  const LayerContent content = {model, layer.items};
+  const LayerContent content = {model};
   for (int i = 0; i < items.count; i++) addItem(content, items.data[i], isShown);
 }
 
@@ -260,10 +259,22 @@ int dtarnModelConvertLayers(dtarnFile* job) {
   return 0;
 }
 
+std::span<const uint32_t> dtarnLayersOf(const dtarnModel* model, int32_t type, int32_t id) {
+  const auto found = model->layersOfItems.find(keyOf(type, id));
+  if (found == model->layersOfItems.end()) return {};
+  return found->second;
+}
+
+void dtarnModelPutOnLayer(dtarnModel* model, int32_t type, int32_t id) {
+  const auto last = static_cast<uint32_t>(model->layers.size() - 1);
+  std::vector<uint32_t>& layers = model->layersOfItems[keyOf(type, id)];
+  if (layers.empty() || layers.back() != last) layers.push_back(last);
+}
+
 bool dtarnComponentIsOnHiddenLayer(const dtarnModel* assembly, int32_t featureId) {
-  for (size_t i = assembly->layers.size(); i-- > 0;) {
+  for (const uint32_t i : layersOfComponent(assembly, featureId)) {
     const dtarnLayer& layer = assembly->layers[i];
-    if ((layer.flags & DTARN_LAYER_SHOWN) || !holdsComponent(layer, featureId)) continue;
+    if (layer.flags & DTARN_LAYER_SHOWN) continue;
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Got model layer: %d %d %s\n",
                static_cast<int>(i), layer.flags, layer.name);
     return true;
@@ -272,11 +283,10 @@ bool dtarnComponentIsOnHiddenLayer(const dtarnModel* assembly, int32_t featureId
 }
 
 void dtarnComponentSetLayers(dtarnFile* job, int32_t featureId) {
-  const std::vector<dtarnLayer>& layers = job->model->layers;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
-  for (size_t i = layers.size(); i-- > 0;) {
-    if (!holdsComponent(layers[i], featureId)) continue;
-    dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER], layers[i].name);
+  for (const uint32_t i : layersOfComponent(job->model, featureId)) {
+    dvfFileAddAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER],
+                             job->model->layers[i].name);
   }
 }
 

@@ -5,15 +5,16 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
 struct dtarnFile;
 struct dtarnModel;
 
-// Each layer has a hash table of the items that lie on it. Returns the key of an item in this
-// table.
-inline uint64_t dtarnLayerKey(int32_t type, int32_t id) {
-  return (static_cast<uint32_t>(type) << 24) ^ (static_cast<uint32_t>(id) & 0xFFFFFF);
-}
+// Returns the layers on which an item of the model lies, as indices in `dtarnModel::layers` in
+// ascending order.
+std::span<const uint32_t> dtarnLayersOf(const dtarnModel* model, int32_t type, int32_t id);
+// Notes that an item lies on the last one of `dtarnModel::layers`.
+void dtarnModelPutOnLayer(dtarnModel* model, int32_t type, int32_t id);
 
 // Returns whether a component lies on a hidden layer of `assembly`. `featureId` is the component's
 // id in this assembly.

@@ -1,11 +1,5 @@
 #include "converter/models/model.h"
 
-#include "foundation/dpg/hash.h"
-
-dtarnModel::~dtarnModel() {
-  for (const dtarnLayer& layer : layers) dpgHashFree(layer.items);
-}
-
 void dtarnModelFree(dtarnModel* model) { delete model; }
 
 bool dtarnFileTypeIsForeign(int32_t fileType) {

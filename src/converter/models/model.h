@@ -10,6 +10,7 @@
 
 #include <cstdint>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -19,7 +20,6 @@
 #include "converter/models/looks.h"
 #include "host/interface/zem.h"
 
-struct dpgHash;
 struct dtarnInheritance;
 struct dvfAssembly;
 struct dvfFeature;
@@ -56,7 +56,6 @@ enum dtarnLayerFlag : uint8_t {
 struct dtarnLayer {
   const char* name;  // shared text (dpgStringShare)
   uint8_t flags;     // DTARN_LAYER_...
-  dpgHash* items;    // owned; keys from dtarnLayerKey
 };
 
 enum : int { DTARN_ITEM_ID_SIZE = 256 };
@@ -119,6 +118,9 @@ struct dtarnModel : dtarnRecordOwner {
   dvfAssembly* node = nullptr;
   dtarnLooks looks;
   std::vector<dtarnLayer> layers;
+  // The layers on which each item lies, as indices in `layers` in ascending order. dtarnLayersOf
+  // looks them up.
+  std::unordered_map<uint64_t, std::vector<uint32_t>> layersOfItems;
   // Paths of components below this assembly that are hidden by a layer of this assembly or of one
   // above it.
   std::vector<std::vector<int32_t>> hiddenBelow;
@@ -152,7 +154,6 @@ struct dtarnModel : dtarnRecordOwner {
   dtarnModel() = default;
   dtarnModel(const dtarnModel&) = delete;
   dtarnModel& operator=(const dtarnModel&) = delete;
-  ~dtarnModel();
 };
 
 // Frees the model's record with all that it owns. The model in the host remains. Does nothing for a

@@ -128,9 +128,9 @@ void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
   dtarnMesh mesh;
   if (!readMesh(pipeline, input, &mesh)) return;
   dappAppearance*& appearance = job->file->context.appearance;
-  appearance = dtarnFileAddColour(job, dtarnModelPaint(job->model).get());
+  appearance = dtarnFileAddSurfaceColour(job, dtarnModelPaint(job->model).get());
   if (!appearance) appearance = ownAppearance(job, pipeline);
-  if (!appearance) appearance = dtarnFileAddColour(job, dtarnModelLook(job->model).get());
+  if (!appearance) appearance = dtarnFileAddSurfaceColour(job, dtarnModelLook(job->model).get());
   const dtarnNodeScope scope(job->model);
   if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number);
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);

@@ -166,7 +166,7 @@ bool convertFacetSet(dtarnFile* job, const ZemModelitem* set) {
     const ZemModelitem item = {ZEM_ITEM_SURFACE, set->id, set->owner};
     appearance = dtarnItemAppearanceGet(job, ZEM_ITEM_SURFACE, set->id, &item);
   }
-  job->file->context.appearance = dtarnFileAddColour(job, appearance.get());
+  job->file->context.appearance = dtarnFileAddSurfaceColour(job, appearance.get());
   const int status = ZemFacetsetFacetVisit(set, dtarnFileConvertFacetset, nullptr, job);
   if (status != 0 && status != ZEM_TK_E_NOT_FOUND) {
     dpgWarning(1, "Facets of item %d of %s are missing (err = %d)\n", set->id,

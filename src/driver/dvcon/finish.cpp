@@ -1,6 +1,10 @@
 #include "driver/dvcon/finish.h"
 
+#include <malloc.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <fstream>
 #include <string>
 #include <utility>
 #include <vector>
@@ -205,6 +209,17 @@ void removeSyncFolder() {
   dpgDirectoryRemoveTree(dvconRunState.packageSyncDirectory.c_str());
 }
 
+// Gives the system back what a large job has freed. A worker would otherwise keep the memory of its
+// largest job for life. That takes milliseconds, too long for small jobs.
+void returnMemory() {
+  constexpr size_t kMuch = 64 << 20;   // about half of it is the code of the process
+  size_t addresses = 0, resident = 0;  // in pages
+  std::ifstream("/proc/self/statm") >> addresses >> resident;
+  const struct mallinfo2 heap = mallinfo2();
+  const size_t held = resident * static_cast<size_t>(sysconf(_SC_PAGESIZE));
+  if (held > heap.uordblks + heap.hblkhd + kMuch) malloc_trim(0);
+}
+
 void restartIfAsked() {
   if (dpgErrors.pendingAction != DPG_ABORT_RESTART) return;
   dvconServerRestart();
@@ -225,6 +240,7 @@ bool completeJob(bool succeeded, dvconCompleteFunction complete) {
   restartIfAsked();
   drcpWarnAgain();
   dpgPurge();
+  returnMemory();
   return goesOn;
 }
 

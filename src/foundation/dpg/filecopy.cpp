@@ -16,9 +16,11 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/disk.h"
 #include "platform/plat/env.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/path.h"
 #include "platform/plat/process.h"
 #include "platform/plat/text.h"
 
@@ -55,6 +57,15 @@ bool copyContents(const char* destination, const char* source, uint32_t flags) {
       break;
   }
   return false;
+}
+
+// Returns false if `destination` can't lead to the same file as `source`, since nothing is there. In
+// a large folder it takes long to find out whether a name is there in other letters, so that is only
+// done for names that differ in nothing else.
+bool mayBeSame(const char* destination, const char* source) {
+  const char *to = dpgFileNameSkipPath(destination), *from = dpgFileNameSkipPath(source);
+  const bool isOtherSpelling = strcmp(to, from) != 0 && dpgStricmp(to, from) == 0;
+  return isOtherSpelling || plat::SystemDisk().isThere(plat::NewPath(destination));
 }
 
 // Returns the name of a file's backup, or null when backups are switched off.
@@ -110,7 +121,7 @@ int dpgFileCopy(const char* destination, const char* source) {
 int dpgFileMove(const char* destination, const char* source) {
   if (!destination || !source) return dpgErrorNullPointer("dpgFileMove", __LINE__);
   dpgMonitor(dpgModule, DPG_MONITOR_FILE_NAMES, "Move [%s] to [%s]\n", source, destination);
-  if (plat::SameFile(destination, source)) return 0;
+  if (mayBeSame(destination, source) && plat::SameFile(destination, source)) return 0;
   if (dpgRename(source, destination) == 0) return 0;
   if (!copyContents(destination, source, 0)) return -1;
   return dpgRemove(source) == 0 ? 0 : dpgError(1013, 1, "Failed to remove file [%s]\n", source);

@@ -106,6 +106,16 @@ TEST_F(Host, AnswersInTheUnitOfTheAssembly) {
                                  "outline 2.54 0 5 to 6.54 3 7\n"));
 }
 
+TEST_F(Host, InheritsOnlyWhatIsThere) {
+  write("base.prt", R"({
+      "features": [{"id": 5, "type": 917}, {"id": 6, "type": 917, "suppressed": true}],
+      "solids": [{"id": 10, "feature": 5, "box": [10, 10, 10]},
+                 {"id": 30, "feature": 6, "at": [0, 0, 10], "box": [5, 5, 50]}]})");
+  write("heir.prt", R"({"features": [{"id": 20, "type": 1238, "inherits": "base.prt"}]})");
+  EXPECT_EQ(run("heir.prt"), 0);
+  EXPECT_THAT(output_, HasSubstr("6 faces, volume 1000\n"));
+}
+
 TEST_F(Host, TakesTheNewestVersionOfAFile) {
   write("tip.prt.2", "{}");
   write("tip.prt.10", kWedge);

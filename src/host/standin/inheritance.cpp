@@ -5,6 +5,7 @@
 #include "host/standin/geometry/placement.h"
 
 #include "host/standin/appearances.h"
+#include "host/standin/faces.h"
 #include "host/standin/geometry/exact_face.h"
 #include "host/standin/geometry/vector.h"
 #include "host/standin/serve.h"
@@ -40,7 +41,7 @@ void addFaces(JsonObject& json, const Inherited& inherited, int feature, Model* 
   const auto& appearances = inherited.model->record<Appearances>().faces;
   const double unit = unitIn(model, inherited.model.get());
   for (const Face& face : inherited.model->faces) {
-    if (face.body != 0) continue;
+    if (face.body != 0 || !isPresent(*inherited.model, ZEM_ITEM_SURFACE, face.id)) continue;
     Face copy = {model, face.id + inherited.offset, nullptr};
     if (face.exact) copy.exact = copyExact(*face.exact, unit, inherited.placement);
     if (face.mesh) copy.mesh = copyMesh(*face.mesh, unit, inherited.placement);

@@ -128,8 +128,8 @@ const Mass& massOf(Model* model, FileMasses* files) {
     const Component* component = feature.component.get();
     if (!component || feature.status == ZEM_FEAT_SUPPRESSED) continue;
     // Bulk items have no shape, and unplaced components are no part of the product yet. Both need
-    // no file.
-    if (component->isBulk || !component->isPlaced) continue;
+    // no file. A substitute takes the place of components that are counted themselves.
+    if (component->isBulk || !component->isPlaced || component->isSubstitute) continue;
     const Mass& part =
         component->model ? massOf(component->model, files) : massOfFile(*model, *component, files);
     addComponent(&mass, part, component->placement);

@@ -175,11 +175,13 @@ bool shows(const Representation& representation, const Model& model, const Path&
 
 // ---- Assemblies without some of their components
 
-// A suppressed component stays out of every representation, and its file may be missing.
+// A suppressed component stays out of every representation, and its file may be missing. So may
+// that of a bulk item, which has no shape.
 ZemStatus showComponent(Model* assembly, Feature* feature) {
   if (feature->status == ZEM_FEAT_SUPPRESSED) return ZEM_TK_NO_ERROR;
   if (feature->status == ZEM_FEAT_SIMPREP_SUPPRESSED) feature->status = ZEM_FEAT_ACTIVE;
-  return loadComponent(assembly, feature);
+  const ZemStatus status = loadComponent(assembly, feature);
+  return feature->component->isBulk ? ZEM_TK_NO_ERROR : status;
 }
 
 // Shows only those components of an assembly for which isShown(feature) returns true. The models of
