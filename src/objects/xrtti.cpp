@@ -10,6 +10,7 @@
 
 #include "objects/exceptions_remote.h"
 #include "objects/xcontainers.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
@@ -62,12 +63,8 @@ struct Registry {
   std::set<std::tuple<std::string, std::string, std::string>> words;  // type, attribute, word
 };
 
-// Returns the registry of all types. It is created at the first call, because types register while
-// the library is still being loaded.
-Registry& registry() {
-  static Registry registry;
-  return registry;
-}
+// All types. They register while the library is still being loaded.
+plat::Lasting<Registry> registry;
 
 template <class T>
 const T* at(std::span<T> list, int index) {
@@ -105,13 +102,13 @@ bool xrtti::isRefCounted() const {
 // ---- Registry
 
 void xrtti::Register(const xrtti& type, xmaker maker) {
-  Registry& all = registry();
+  Registry& all = *registry;
   const std::lock_guard guard(all.lock);
   all.add(type, maker);
 }
 
 const xrtti* xrtti::Find(const char* name) {
-  Registry& all = registry();
+  Registry& all = *registry;
   const std::lock_guard guard(all.lock);
   const auto found = all.types.find(name);
   return found == all.types.end() ? nullptr : found->second.type;
@@ -120,7 +117,7 @@ const xrtti* xrtti::Find(const char* name) {
 xobject* xrtti::create(const char* name) {
   xmaker maker = nullptr;
   {
-    Registry& all = registry();
+    Registry& all = *registry;
     const std::lock_guard guard(all.lock);
     const auto found = all.types.find(name);
     if (found != all.types.end()) maker = found->second.maker;
@@ -129,7 +126,7 @@ xobject* xrtti::create(const char* name) {
 }
 
 void xrtti::setProperty(const char* name, void* value) const {
-  Registry& all = registry();
+  Registry& all = *registry;
   const std::lock_guard guard(all.lock);
   all.properties[{name_, name}] = value;
 }
@@ -137,20 +134,20 @@ void xrtti::setProperty(const char* name, void* value) const {
 void* xrtti::getProperty(const char* name) const { return xrttiFindTypeProperty(name_, name); }
 
 void* xrttiFindTypeProperty(const char* typeName, const char* name) {
-  Registry& all = registry();
+  Registry& all = *registry;
   const std::lock_guard guard(all.lock);
   const auto found = all.properties.find({typeName, name});
   return found == all.properties.end() ? nullptr : found->second;
 }
 
 void xrttiAddMetaAttr(const xrtti& type, const char* attribute, const char* word) {
-  Registry& all = registry();
+  Registry& all = *registry;
   const std::lock_guard guard(all.lock);
   all.words.emplace(type.name(), attribute, word);
 }
 
 bool xrttiHasMetaAttr(const xrtti& type, const char* attribute, const char* word) {
-  Registry& all = registry();
+  Registry& all = *registry;
   const std::lock_guard guard(all.lock);
   return !all.words.empty() && all.words.contains({type.name(), attribute, word});
 }

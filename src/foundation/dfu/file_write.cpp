@@ -16,6 +16,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "platform/plat/file.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
@@ -119,20 +120,20 @@ bool reopen(dfuFile* file, uint32_t flags, int64_t offset, int64_t* sizeOut, boo
 // Strings that dfuTakeBuffer returns, so that their memory is used again; shared by all threads.
 // They keep their old contents, since growing an empty string would first fill it with zeros.
 std::mutex buffersLock;
-std::vector<std::string> buffers;
+plat::Lasting<std::vector<std::string>> buffers;
 
 void giveBuffer(std::string buffer) {
   constexpr size_t kMost = 8, kSmallest = 64 << 10, kLargest = 4 << 20;
   if (buffer.capacity() < kSmallest || buffer.capacity() > kLargest) return;
   const std::lock_guard held(buffersLock);
-  if (buffers.size() < kMost) buffers.push_back(std::move(buffer));
+  if (buffers->size() < kMost) buffers->push_back(std::move(buffer));
 }
 
 std::string takeUsedBuffer() {
   const std::lock_guard held(buffersLock);
-  if (buffers.empty()) return {};
-  std::string buffer = std::move(buffers.back());
-  buffers.pop_back();
+  if (buffers->empty()) return {};
+  std::string buffer = std::move(buffers->back());
+  buffers->pop_back();
   return buffer;
 }
 

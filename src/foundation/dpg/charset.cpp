@@ -1,5 +1,6 @@
 #include "foundation/dpg/charset.h"
 
+#include <array>
 #include <cstring>
 #include <string>
 
@@ -8,17 +9,21 @@
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
-std::string charSetNames[DPG_CHARSET_MAX] = {
-    "Unknown",    "Default",     "UTF-8",       "ASCII",       "ISO-8859-1",  "ISO-8859-2",
-    "ISO-8859-3", "ISO-8859-4",  "ISO-8859-5",  "ISO-8859-6",  "ISO-8859-7",  "ISO-8859-8",
-    "ISO-8859-9", "ISO-8859-10", "ISO-8859-11", "ISO-8859-13", "ISO-8859-14", "EUC-CN",
-    "EUC-KR",     "EUC-JP",      "EUC-TW",      "VISCII",      "WIN-CP874",   "WIN-CP932",
-    "WIN-CP936",  "WIN-CP949",   "WIN-CP950",   "WIN-CP1250",  "WIN-CP1251",  "WIN-CP1252",
-    "WIN-CP1253", "WIN-CP1254",  "WIN-CP1255",  "WIN-CP1256",  "WIN-CP1257",  "WIN-CP1258",
-};
+using Names = std::array<std::string, DPG_CHARSET_MAX>;
+plat::Lasting<Names> charSetNames([] {
+  return Names{
+      "Unknown",    "Default",     "UTF-8",       "ASCII",       "ISO-8859-1",  "ISO-8859-2",
+      "ISO-8859-3", "ISO-8859-4",  "ISO-8859-5",  "ISO-8859-6",  "ISO-8859-7",  "ISO-8859-8",
+      "ISO-8859-9", "ISO-8859-10", "ISO-8859-11", "ISO-8859-13", "ISO-8859-14", "EUC-CN",
+      "EUC-KR",     "EUC-JP",      "EUC-TW",      "VISCII",      "WIN-CP874",   "WIN-CP932",
+      "WIN-CP936",  "WIN-CP949",   "WIN-CP950",   "WIN-CP1250",  "WIN-CP1251",  "WIN-CP1252",
+      "WIN-CP1253", "WIN-CP1254",  "WIN-CP1255",  "WIN-CP1256",  "WIN-CP1257",  "WIN-CP1258",
+  };
+});
 
 constexpr struct {
   const char* name;
@@ -111,7 +116,7 @@ int32_t languageCharSet = DPG_CHARSET_DEFAULT;
 bool isLanguage(int32_t language) { return language > 0 && language < DPG_LANGUAGE_COUNT; }
 
 bool isInstalled(int32_t set) {
-  return set >= 0 && set < DPG_CHARSET_MAX && !charSetNames[set].empty();
+  return set >= 0 && set < DPG_CHARSET_MAX && !charSetNames->at(set).empty();
 }
 
 // Returns the language of a locale such as "de_DE". `source` names the environment variable from
@@ -203,7 +208,7 @@ void dpgCharSetInstall(const char* name) {
   for (int32_t set = DPG_CHARSET_MAX - 1; set >= 0; set--) {
     if (!isInstalled(set)) {
       unused = set;
-    } else if (dpgStricmp(charSetNames[set].c_str(), name) == 0) {
+    } else if (dpgStricmp(charSetNames->at(set).c_str(), name) == 0) {
       return dpgCharSetSetDapi(set);
     }
   }
@@ -213,12 +218,12 @@ void dpgCharSetInstall(const char* name) {
   }
   dpgMonitor(dpgModule, DPG_MONITOR_CHARACTER_SETS, "Installing CharSet [%s] as %d\n", name,
              unused);
-  charSetNames[unused] = name;
+  charSetNames->at(unused) = name;
   dpgCharSetSetDapi(unused);
 }
 
 const char* dpgCharSetGetName(int32_t set) {
-  return charSetNames[isInstalled(set) ? set : +DPG_CHARSET_UNKNOWN].c_str();
+  return charSetNames->at(isInstalled(set) ? set : +DPG_CHARSET_UNKNOWN).c_str();
 }
 
 void dpgWriterCharSetSet(int32_t set) {

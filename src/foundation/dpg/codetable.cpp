@@ -1,6 +1,7 @@
 #include "foundation/dpg/codetable.h"
 
 #include <algorithm>
+#include <array>
 #include <bitset>
 #include <cstring>
 #include <vector>
@@ -12,6 +13,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/monitor.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
@@ -28,8 +30,8 @@ struct FromWideTable {
   std::string data;
 };
 
-std::vector<uint16_t> toWideTables[DPG_CHARSET_MAX];
-FromWideTable fromWideTables[DPG_CHARSET_MAX];
+plat::Lasting<std::array<std::vector<uint16_t>, DPG_CHARSET_MAX>> toWideTables;
+plat::Lasting<std::array<FromWideTable, DPG_CHARSET_MAX>> fromWideTables;
 
 // Character sets for which no table file was found. Looking for the file again for each text would
 // take ten times as long as the conversion.
@@ -121,19 +123,19 @@ std::string_view find(const FromWideTable& table, char16_t character) {
 
 int dpgCodeTableLoadM2U(int32_t set) {
   if (!isSet(set)) return -1;
-  if (!toWideTables[set].empty()) return 0;
-  return load(set, "M2U", ".m2u", readToWide, &toWideTables[set]);
+  if (!toWideTables->at(set).empty()) return 0;
+  return load(set, "M2U", ".m2u", readToWide, &toWideTables->at(set));
 }
 
 int dpgCodeTableLoadU2M(int32_t set) {
   if (!isSet(set)) return -1;
-  if (fromWideTables[set].entrySize > 0) return 0;
-  return load(set, "U2M", ".u2m", readFromWide, &fromWideTables[set]);
+  if (fromWideTables->at(set).entrySize > 0) return 0;
+  return load(set, "U2M", ".u2m", readFromWide, &fromWideTables->at(set));
 }
 
 bool dpgCodeTableToWide(int32_t set, std::string_view text, std::u16string* wide) {
   if (!isSet(set)) return false;
-  const std::vector<uint16_t>& table = toWideTables[set];
+  const std::vector<uint16_t>& table = toWideTables->at(set);
   if (table.empty() && (withoutToWide[set] || dpgCodeTableLoadM2U(set) != 0)) return false;
   if ((withoutToWide[set] = table.empty())) return false;
   wide->clear();
@@ -159,7 +161,7 @@ bool dpgCodeTableToWide(int32_t set, std::string_view text, std::u16string* wide
 
 bool dpgCodeTableFromWide(int32_t set, std::u16string_view wide, std::string* text) {
   if (!isSet(set)) return false;
-  const FromWideTable& table = fromWideTables[set];
+  const FromWideTable& table = fromWideTables->at(set);
   if (!table.entrySize && (withoutFromWide[set] || dpgCodeTableLoadU2M(set) != 0)) return false;
   if ((withoutFromWide[set] = !table.entrySize)) return false;
   text->clear();

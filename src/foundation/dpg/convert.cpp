@@ -10,6 +10,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 
 namespace {
@@ -42,8 +43,8 @@ class RotatingBuffers {
   size_t next_ = 0;
 };
 
-RotatingBuffers<std::string> narrowBuffers;
-RotatingBuffers<std::u16string> wideBuffers;
+plat::Lasting<RotatingBuffers<std::string>> narrowBuffers;
+plat::Lasting<RotatingBuffers<std::u16string>> wideBuffers;
 
 const char* unchanged(const char* text, size_t* length) {
   if (length) *length = text ? strlen(text) : 0;
@@ -206,7 +207,7 @@ const char* dpgStringConvert(int32_t target, int32_t source, const char* text, s
     dpgError(1031, 1, "Cannot convert %s string to %s string\n", dpgCharSetGetName(source),
              dpgCharSetGetName(target));
   }
-  return narrowBuffers.keep(std::move(result), length);
+  return narrowBuffers->keep(std::move(result), length);
 }
 
 const char* dpgStringToUtf8(int32_t source, const char* text, size_t* length) {
@@ -222,7 +223,7 @@ const char* dpgStringToUtf8(int32_t source, const char* text, size_t* length) {
     }
     wide = latin1ToWide(text);
   }
-  return narrowBuffers.keep(plat::ToUtf8(wide), length);
+  return narrowBuffers->keep(plat::ToUtf8(wide), length);
 }
 
 const char16_t* dpgStringToWide(int32_t source, const char* text, size_t* length) {
@@ -235,7 +236,7 @@ const char16_t* dpgStringToWide(int32_t source, const char* text, size_t* length
     }
     wide = latin1ToWide(text);
   }
-  return wideBuffers.keep(std::move(wide), length);
+  return wideBuffers->keep(std::move(wide), length);
 }
 
 std::string dpgUtf8Mend(std::string_view text) {
@@ -249,7 +250,7 @@ std::string dpgUtf8Mend(std::string_view text) {
 
 const char* dpgStringWideToUtf8(const char16_t* text, size_t* length) {
   if (length) *length = 0;
-  return text ? narrowBuffers.keep(plat::ToUtf8(text), length) : nullptr;
+  return text ? narrowBuffers->keep(plat::ToUtf8(text), length) : nullptr;
 }
 
 char* dpgStringConvertDup(int32_t target, int32_t source, const char* text, size_t* length) {

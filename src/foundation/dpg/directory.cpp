@@ -19,16 +19,17 @@
 #include "platform/plat/env.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
 constexpr size_t kBufferBytes = 4096;
 
-std::string initialDirectory;
-std::string currentDirectory;
-std::string rootDirectory;
-std::string tempDirectory;
-std::string privateTempDirectory;  // created by this process; "" when TEMP is set
+plat::Lasting<std::string> initialDirectory;
+plat::Lasting<std::string> currentDirectory;
+plat::Lasting<std::string> rootDirectory;
+plat::Lasting<std::string> tempDirectory;
+plat::Lasting<std::string> privateTempDirectory;  // created by this process; "" when TEMP is set
 
 std::string withSlashes(std::string path) {
   std::replace(path.begin(), path.end(), '\\', '/');
@@ -44,14 +45,14 @@ int copyTo(char* buffer, const std::string& text) {
 }
 
 void rememberProcessDirectory() {
-  initialDirectory = currentDirectory = withSlashes(plat::GetCwd());
+  *initialDirectory = *currentDirectory = withSlashes(plat::GetCwd());
 }
 
 // Creates a private folder for this process, since names in the system's shared folder are easy to
 // guess.
 const std::string& makePrivateTempDirectory() {
-  privateTempDirectory = withSlashes(dpgTemporaryMake(plat::TempFolder(), "adapter"));
-  return privateTempDirectory;
+  *privateTempDirectory = withSlashes(dpgTemporaryMake(plat::TempFolder(), "adapter"));
+  return *privateTempDirectory;
 }
 
 const char* wantedTempDirectory() {
@@ -84,7 +85,7 @@ bool askToCreate(const std::string& directory) {
 void dpgWorkingDirectoryInit() {
   rememberProcessDirectory();
   dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Current directory is [%s]\n",
-             currentDirectory.c_str());
+             currentDirectory->c_str());
   if (dpgDriver.initDoneGet()) return;
   if (const char* wanted = dpgGetenv("KSTEL_WORKING_DIR")) dpgChangeDirectory(wanted);
 }
@@ -98,57 +99,57 @@ int dpgChangeDirectory(const char* path) {
     dpgWarning(1, "Failed to change to directory [%s]\n", corrected.get());
     return -1;
   }
-  currentDirectory = corrected.get();
+  *currentDirectory = corrected.get();
   return 1;
 }
 
 const char* dpgCurrentDirectoryGet() {
-  if (currentDirectory.empty()) rememberProcessDirectory();
-  return currentDirectory.c_str();
+  if (currentDirectory->empty()) rememberProcessDirectory();
+  return currentDirectory->c_str();
 }
 
 const char* dpgInitialDirectoryGet() {
-  if (initialDirectory.empty()) rememberProcessDirectory();
-  return initialDirectory.c_str();
+  if (initialDirectory->empty()) rememberProcessDirectory();
+  return initialDirectory->c_str();
 }
 
 char* dpgRootDirectoryGet() {
-  if (rootDirectory.empty()) {
+  if (rootDirectory->empty()) {
     std::string program = dpgProgramNameGet();
     dpgStrupr(program.data());
     const char* root = dpgGetenv(("KSTEL_" + program + "_HOME").c_str());
     if (!root) root = dpgGetenv("KSTEL_HOME");
     if (!root) return nullptr;
     const dpgOwned<char> corrected(dpgFileNameCorrect(root));
-    rootDirectory = corrected.get();
-    dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Got root [%s]\n", rootDirectory.c_str());
+    *rootDirectory = corrected.get();
+    dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Got root [%s]\n", rootDirectory->c_str());
   }
-  return dpgStrdup(rootDirectory.c_str());
+  return dpgStrdup(rootDirectory->c_str());
 }
 
 char* dpgTempDirectoryGet() {
-  if (tempDirectory.empty()) {
+  if (tempDirectory->empty()) {
     const char* chosen = chosenTempDirectory();
-    tempDirectory = withSlashes(chosen ? chosen : makePrivateTempDirectory());
+    *tempDirectory = withSlashes(chosen ? chosen : makePrivateTempDirectory());
     if (const char* wanted = wantedTempDirectory(); wanted && !chosen) {
       dpgWarning(1,
                  "Any user can replace files in [%s], so temporary files go to [%s]: \"chmod +t\" "
                  "prevents that\n",
-                 wanted, tempDirectory.c_str());
+                 wanted, tempDirectory->c_str());
     }
-    if (!dpgIsDirectory(tempDirectory.c_str())) {
+    if (!dpgIsDirectory(tempDirectory->c_str())) {
       dpgDriver.messageSend("Error:TEMP directory is not accessible\n");
     }
   }
-  return dpgStrdup(tempDirectory.c_str());
+  return dpgStrdup(tempDirectory->c_str());
 }
 
 void dpgTempDirectoryRelease() {
-  if (dpgIsDirectory(privateTempDirectory.c_str())) {
-    dpgDirectoryRemoveTree(privateTempDirectory.c_str());
+  if (dpgIsDirectory(privateTempDirectory->c_str())) {
+    dpgDirectoryRemoveTree(privateTempDirectory->c_str());
   }
-  privateTempDirectory.clear();
-  tempDirectory.clear();
+  privateTempDirectory->clear();
+  tempDirectory->clear();
 }
 
 void dpgTempDirectoryClear() {

@@ -7,18 +7,19 @@
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/message_line.h"
 #include "foundation/dpg/message_record.h"
+#include "platform/plat/lasting.h"
 
 dpgErrorPolicy dpgErrors;
 
 namespace {
 
 int32_t lastCode;
-std::string lastText;
-std::string failureText;  // what dpgErrorGetReason returns
+plat::Lasting<std::string> lastText;
+plat::Lasting<std::string> failureText;  // what dpgErrorGetReason returns
 int32_t errorCount;
 int32_t warningCount;
-std::vector<int32_t> failList;
-std::vector<int32_t> abortList;
+plat::Lasting<std::vector<int32_t>> failList;
+plat::Lasting<std::vector<int32_t>> abortList;
 
 bool contains(const std::vector<int32_t>& list, int32_t code) {
   return std::find(list.begin(), list.end(), code) != list.end();
@@ -55,12 +56,12 @@ int dpgError(int32_t code, int32_t severity, const char* format, ...) {
     return -1;
   }
   lastCode = code;
-  lastText = text;
-  if (!dpgErrors.jobFailed) failureText = text;
+  *lastText = text;
+  if (!dpgErrors.jobFailed) *failureText = text;
 
-  const bool fails = contains(failList, code);
+  const bool fails = contains(*failList, code);
   if (fails) dpgErrors.jobFailed = true;
-  const bool aborts = contains(abortList, code) && requestAbort();
+  const bool aborts = contains(*abortList, code) && requestAbort();
   if (severity > dpgMessage.errorLevel && !fails && !aborts) return -1;
   if (dpgMessage.console == DPG_CONSOLE_NONE) return -1;
 
@@ -98,18 +99,18 @@ int dpgErrorNullPointer(const char* function, int line) {
 }
 
 int32_t dpgErrorGetLastCode() { return lastCode; }
-const char* dpgErrorGetLastText() { return lastText.c_str(); }
-const char* dpgErrorGetReason() { return failureText.c_str(); }
+const char* dpgErrorGetLastText() { return lastText->c_str(); }
+const char* dpgErrorGetReason() { return failureText->c_str(); }
 
 void dpgErrorClearLast() {
   lastCode = 0;
-  lastText.clear();
-  failureText.clear();
+  lastText->clear();
+  failureText->clear();
 }
 
 int32_t dpgErrorGetCount() { return errorCount; }
 int32_t dpgWarningGetCount() { return warningCount; }
 void dpgErrorCountsReset() { errorCount = warningCount = 0; }
 
-void dpgErrorFailListAdd(int32_t code) { addCode(&failList, code); }
-void dpgErrorAbortListAdd(int32_t code) { addCode(&abortList, code); }
+void dpgErrorFailListAdd(int32_t code) { addCode(&*failList, code); }
+void dpgErrorAbortListAdd(int32_t code) { addCode(&*abortList, code); }

@@ -23,6 +23,7 @@
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/path.h"
 #include "platform/plat/pipe_signal.h"
 #include "platform/plat/time.h"
@@ -38,9 +39,9 @@ constexpr const char* kUnknownProgram = "<unknown program>";
 
 enum FlushMode { FLUSH_UNDECIDED, FLUSH_ALWAYS, FLUSH_NEVER };
 
-std::string programName = kUnknownProgram;
+plat::Lasting<std::string> programName([] { return std::string(kUnknownProgram); });
 FILE* logFile;
-std::string logFileName;
+plat::Lasting<std::string> logFileName;
 bool isLogLossReported;  // of the log that is open
 FlushMode flushMode = FLUSH_UNDECIDED;
 size_t statusLength;  // length of the status text that is now on the console
@@ -48,7 +49,7 @@ size_t statusLength;  // length of the status text that is now on the console
 void closeLog() {
   if (logFile) fclose(logFile);
   logFile = nullptr;
-  logFileName.clear();
+  logFileName->clear();
   isLogLossReported = false;
 }
 
@@ -84,7 +85,7 @@ void writeLog(const std::string& text) {
   if (flushMode == FLUSH_ALWAYS) fflush(logFile);
   if (!ferror(logFile) || isLogLossReported) return;
   isLogLossReported = true;  // first, because the warning goes to the log, too
-  dpgWarning(1, "Failed to write to log file [%s]: %s\n", logFileName.c_str(),
+  dpgWarning(1, "Failed to write to log file [%s]: %s\n", logFileName->c_str(),
              plat::ErrorText(errno).c_str());
 }
 
@@ -259,7 +260,7 @@ void dpgMessageReset() {
   dpgErrorClearLast();
   dpgErrors.jobFailed = false;
   dpgErrors.pendingAction = DPG_ABORT_NONE;
-  programName = kUnknownProgram;
+  *programName = kUnknownProgram;
 }
 
 void dpgProgramNameSet(const char* path) {
@@ -268,11 +269,11 @@ void dpgProgramNameSet(const char* path) {
   const size_t slash = name.rfind('/');
   const size_t begin = slash == std::string::npos ? 0 : slash + 1;
   const size_t backslash = name.rfind('\\');
-  programName =
+  *programName =
       name.substr(backslash != std::string::npos && backslash >= begin ? backslash + 1 : begin);
 }
 
-const char* dpgProgramNameGet() { return programName.c_str(); }
+const char* dpgProgramNameGet() { return programName->c_str(); }
 
 int dpgLogFileOpen(const char* name, uint32_t flags) {
   const std::string given = name ? name : "";  // a copy, since `name` may point into logFileName
@@ -293,7 +294,7 @@ int dpgLogFileOpen(const char* name, uint32_t flags) {
     return -1;
   }
   if (dpgMessage.console == DPG_CONSOLE_NONE) dpgMessage.console = DPG_CONSOLE_LOG_ONLY;
-  logFileName = path;
+  *logFileName = path;
   if (flushMode == FLUSH_UNDECIDED) {
     const char* choice = dpgGetenv("KSTEL_FLUSH_LOG");
     flushMode = !choice || atoi(choice) != 0 ? FLUSH_ALWAYS : FLUSH_NEVER;
@@ -308,14 +309,14 @@ int dpgLogFileReset() {
   }
   // The next log is NAME_2 after NAME_1. A log without a number keeps its whole name, to which a
   // number is added.
-  const size_t nameBegin = logFileName.rfind('/') + 1;
-  const size_t cut = logFileName.rfind('_');
+  const size_t nameBegin = logFileName->rfind('/') + 1;
+  const size_t cut = logFileName->rfind('_');
   const bool numbered = cut != std::string::npos && cut >= nameBegin;
-  return dpgLogFileOpen((numbered ? logFileName.substr(0, cut) : logFileName).c_str(),
+  return dpgLogFileOpen((numbered ? logFileName->substr(0, cut) : *logFileName).c_str(),
                         DPG_LOG_NUMBERED);
 }
 
-const char* dpgLogFileNameGet() { return logFile ? logFileName.c_str() : nullptr; }
+const char* dpgLogFileNameGet() { return logFile ? logFileName->c_str() : nullptr; }
 
 void dpgFatal(const char* format, ...) {
   va_list arguments;
@@ -323,7 +324,7 @@ void dpgFatal(const char* format, ...) {
   const std::string text = dpgMessageFormat(format, arguments);
   va_end(arguments);
   if (dpgMessage.console < 1) dpgMessage.console = DPG_CONSOLE_ERROR;
-  const std::string line = "\n" + timeStamp() + programName + " Fatal: " + text;
+  const std::string line = "\n" + timeStamp() + *programName + " Fatal: " + text;
   writeConsole(line);
   writeLog(line);
   if (dpgMessage.fatalHook) dpgMessage.fatalHook();

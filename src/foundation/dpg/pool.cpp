@@ -1,5 +1,6 @@
 #include "foundation/dpg/pool.h"
 
+#include <array>
 #include <atomic>
 #include <cassert>
 #include <cstring>
@@ -11,6 +12,7 @@
 #include "foundation/dpg/module.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/string_table_private.h"
+#include "platform/plat/lasting.h"
 
 // The address sanitizer treats free blocks as inaccessible, so it finds uses after dpgPoolFree.
 #ifdef __SANITIZE_ADDRESS__
@@ -51,7 +53,7 @@ std::atomic<bool> bulk = false;
 
 std::mutex lock;  // protects everything that the threads share
 Link* chunks;
-std::vector<List> passedOn[kPoolClasses];
+plat::Lasting<std::array<std::vector<List>, kPoolClasses>> passedOn;
 int32_t endedLive[kPoolClasses];  // sum of SizeClass::live of threads that have ended
 std::atomic<int> threads = 0;     // without the main thread
 
@@ -104,7 +106,7 @@ void refill(SizeClass* pool, uint32_t words) {
   }
   {
     const std::lock_guard held(lock);
-    std::vector<List>& lists = passedOn[words];
+    std::vector<List>& lists = passedOn->at(words);
     if (!lists.empty()) {
       pool->free = lists.back();
       lists.pop_back();
@@ -117,7 +119,7 @@ void refill(SizeClass* pool, uint32_t words) {
 void setAside(SizeClass* pool, uint32_t words) {
   if (pool->full.first) {
     const std::lock_guard held(lock);
-    passedOn[words].push_back(pool->full);
+    passedOn->at(words).push_back(pool->full);
   }
   pool->full = pool->free;
   pool->free = {};
@@ -197,7 +199,7 @@ dpgPoolThread::~dpgPoolThread() {
   for (uint32_t words = 1; words < kPoolClasses; words++) {
     const SizeClass& own = classes[words];
     for (const List& list : {own.free, own.full}) {
-      if (list.first) passedOn[words].push_back(list);
+      if (list.first) passedOn->at(words).push_back(list);
     }
     endedLive[words] += own.live;
   }
@@ -226,7 +228,7 @@ void dpgPurgeLast() {
   }
   for (uint32_t words = 0; words < kPoolClasses; words++) {
     mainClasses[words] = {};
-    passedOn[words].clear();
+    passedOn->at(words).clear();
     endedLive[words] = 0;
   }
   for (; largeBlocks; freed++) largeFree(largeBlocks + 1);

@@ -13,6 +13,7 @@
 
 #include "foundation/dpg/unfinished.h"
 #include "platform/plat/file.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/meant_folder.h"
 #include "platform/plat/path.h"
 
@@ -24,7 +25,7 @@ struct Held {
   int descriptor = -1;
   std::shared_ptr<dpgUnfinished> hidden = nullptr;  // contains only this folder, if it is temporary
 };
-std::map<std::string, Held> held;  // by full name, without '/' at the end
+plat::Lasting<std::map<std::string, Held>> held;  // by full name, without '/' at the end
 
 std::string withoutSlash(std::string path) {
   while (path.size() > 1 && path.ends_with('/')) path.pop_back();
@@ -37,7 +38,7 @@ std::string withSlash(std::string folder) {
 
 void letGo(std::map<std::string, Held>::iterator folder) {
   if (folder->second.descriptor >= 0) close(folder->second.descriptor);
-  held.erase(folder);
+  held->erase(folder);
 }
 
 }  // namespace
@@ -49,27 +50,27 @@ std::string dpgTemporaryMake(const std::string& parent, const std::string& name)
   const std::string made = hidden->path() + name;
   if (mkdir(made.c_str(), S_IRWXU) != 0) return "";
   const std::string path = withSlash(above) + hidden->name() + "/" + name;
-  held[path] = {plat::OutOfTheWay(open(made.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)), hidden};
+  (*held)[path] = {plat::OutOfTheWay(open(made.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)), hidden};
   return path + "/";
 }
 
 bool dpgTemporaryRemove(const std::string& path) {
-  const auto found = held.find(withoutSlash(path));
-  const bool isTemporary = found != held.end() && found->second.hidden;
+  const auto found = held->find(withoutSlash(path));
+  const bool isTemporary = found != held->end() && found->second.hidden;
   if (isTemporary) letGo(found);
   return isTemporary;
 }
 
 bool dpgTemporaryIsOwn(const std::string& path) {
-  const auto found = held.find(withoutSlash(path));
+  const auto found = held->find(withoutSlash(path));
   struct stat before, now;
-  return found == held.end() ||
+  return found == held->end() ||
          (fstat(found->second.descriptor, &before) == 0 && stat(found->first.c_str(), &now) == 0 &&
           before.st_dev == now.st_dev && before.st_ino == now.st_ino);
 }
 
 std::string dpgTemporaryHold(const std::string& path) {
-  const auto [entry, isNew] = held.try_emplace(withoutSlash(path));
+  const auto [entry, isNew] = held->try_emplace(withoutSlash(path));
   int& folder = entry->second.descriptor;
   if (folder < 0) {
     folder =
@@ -81,8 +82,8 @@ std::string dpgTemporaryHold(const std::string& path) {
 }
 
 void dpgTemporaryRelease(const std::string& path) {
-  const auto found = held.find(withoutSlash(path));
-  if (found != held.end() && !found->second.hidden) letGo(found);
+  const auto found = held->find(withoutSlash(path));
+  if (found != held->end() && !found->second.hidden) letGo(found);
 }
 
 std::string dpgTemporaryShown(const std::string& path) {

@@ -12,12 +12,13 @@
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/drcp/settings_table.h"
 #include "foundation/dreg/registry.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
 // The recipes (files with settings) that were checked in this job. The value is true when settings
 // had to be removed.
-std::map<std::string, bool> toldFiles;
+plat::Lasting<std::map<std::string, bool>> toldFiles;
 
 // The number at the start of a setting's value, "0" when there is none. `isWhole` is true when
 // nothing but a unit such as "mm" follows.
@@ -87,7 +88,7 @@ bool check(dregNode* node, dregNode* below, const std::string& place, const std:
   for (dregNode* child = node->firstChild; child; child = child->next) {
     const std::string path = place + child->name;
     const bool isSection = child->firstValue || child->firstChild;
-    if (!isSection && path.find_first_of("/ ") != std::string::npos && !toldFiles.contains(file)) {
+    if (!isSection && path.find_first_of("/ ") != std::string::npos && !toldFiles->contains(file)) {
       dpgWarning(1, "The line \"%s\" has no \"=\" and sets nothing in [%s]\n", path.c_str(),
                  file.c_str());
     }
@@ -101,17 +102,17 @@ bool check(dregNode* node, dregNode* below, const std::string& place, const std:
 void drcpSettingsCheck(dregNode* contents, dregNode* below, const std::string& file) {
   // A job may open its recipe (settings file) thousands of times, so a file without invalid
   // settings is only checked the first time.
-  const auto told = toldFiles.find(file);
-  if (told != toldFiles.end() && !told->second) return;
+  const auto told = toldFiles->find(file);
+  if (told != toldFiles->end() && !told->second) return;
   const bool isWhole = check(contents, below, "", file);
-  toldFiles[file] = !isWhole;
+  (*toldFiles)[file] = !isWhole;
 }
 
-void drcpWarnAgain() { toldFiles.clear(); }
+void drcpWarnAgain() { toldFiles->clear(); }
 
 bool drcpSettingCheck(const std::string& path, const char* value, const char* below,
                       const std::string& place) {
-  const bool tells = !toldFiles.contains(place);
+  const bool tells = !toldFiles->contains(place);
   const auto tell = [&](const std::string& problem) {
     if (tells) dpgWarning(1, "%s in [%s]\n", problem.c_str(), place.c_str());
   };

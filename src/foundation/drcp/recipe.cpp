@@ -24,6 +24,7 @@
 #include "foundation/dreg/registry.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/trees.h"
 
 int32_t drcpModule = 0;
@@ -32,9 +33,10 @@ namespace {
 
 constexpr int kVersion = 5;
 
-std::vector<std::pair<std::string, std::string>> forcedValues;  // pairs of path and value
-std::string foreignFolder;                                      // of drcpForeignFolderSet
-std::vector<std::string> foreignFiles;                          // of drcpForeignFolderSet
+using Setting = std::pair<std::string, std::string>;  // path and value
+plat::Lasting<std::vector<Setting>> forcedValues;
+plat::Lasting<std::string> foreignFolder;              // of drcpForeignFolderSet
+plat::Lasting<std::vector<std::string>> foreignFiles;  // of drcpForeignFolderSet
 
 struct CloseRegistry {
   void operator()(dregNode* root) const { dregClose(root); }
@@ -64,7 +66,7 @@ void keepHarmlessSettings(dregNode* node, const std::string& place, const char* 
 }
 
 bool isForeignFile(const char* path) {
-  return std::any_of(foreignFiles.begin(), foreignFiles.end(),
+  return std::any_of(foreignFiles->begin(), foreignFiles->end(),
                      [&](const std::string& file) { return plat::SameFile(file.c_str(), path); });
 }
 
@@ -137,9 +139,9 @@ bool mergeMode(dregNode* root, const std::string& program, const std::string& mo
 // come into a folder that contains the installation.
 bool mergeUser(dregNode* root, const std::string& program, const std::string& path,
                const std::string& installed) {
-  const bool isForeign =
-      isForeignFile(path.c_str()) || (!foreignFolder.empty() && plat::LiesIn(path, foreignFolder) &&
-                                      !plat::LiesIn(path, installed));
+  const bool isForeign = isForeignFile(path.c_str()) ||
+                         (!foreignFolder->empty() && plat::LiesIn(path, *foreignFolder) &&
+                          !plat::LiesIn(path, installed));
   const Registry overlay(isForeign ? dregOpenForeign(path.c_str())
                                    : dregOpen(nullptr, path.c_str(), openForeignIncluded));
   if (!overlay) {
@@ -255,7 +257,7 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
     if (!mergeUser(root.get(), program, path, directory)) return nullptr;
   }
 
-  for (const auto& [valuePath, value] : forcedValues) {
+  for (const auto& [valuePath, value] : *forcedValues) {
     drcpNodeSetValuePath(root.get(), valuePath.c_str(), value.c_str());
   }
   drcpFile* recipe = static_cast<drcpFile*>(dpgCalloc(1, sizeof(drcpFile)));
@@ -332,14 +334,14 @@ void drcpFileSetCharSets(const drcpFile* recipe) {
 
 void drcpGlobalSetValue(const char* path, const char* value) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
-  if (drcpSettingCheck(path, value, nullptr, "-Dr")) forcedValues.emplace_back(path, value);
+  if (drcpSettingCheck(path, value, nullptr, "-Dr")) forcedValues->emplace_back(path, value);
 }
 
-void drcpGlobalForgetValues() { forcedValues.clear(); }
+void drcpGlobalForgetValues() { forcedValues->clear(); }
 
 void drcpForeignFolderSet(const std::string& folder, const std::vector<std::string>& files) {
-  foreignFolder = folder;
-  foreignFiles = files;
+  *foreignFolder = folder;
+  *foreignFiles = files;
 }
 
 void drcpNodeSetValuePath(dregNode* node, const char* path, const char* value) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "foundation/dpg/text.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
@@ -83,6 +84,6 @@ class Index {
 std::span<const drcpSetting> drcpSettings() { return table; }
 
 const drcpSetting* drcpSettingFind(const char* path) {
-  static const Index index;
-  return index.find(path);
+  static plat::Lasting<Index> index;
+  return index->find(path);
 }

@@ -18,6 +18,7 @@
 #include "foundation/dreg/registry.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/path.h"
 
 struct drcpFolderTrees {
@@ -29,7 +30,7 @@ namespace {
 constexpr int kSearchDepth = 30;   // subfolders are searched 29 levels deep
 constexpr char kBelow[] = "/...";  // ends a search path that includes all subfolders
 
-std::vector<std::string> globalPaths;
+plat::Lasting<std::vector<std::string>> globalPaths;
 
 // Returns the folders in which source files are searched: those of the recipe (the conversion's
 // settings), then those that drcpGlobalAddSourceSearchPath has added.
@@ -41,7 +42,7 @@ std::vector<std::string> searchPaths(const drcpFile* recipe) {
     if (!path) break;
     paths.push_back(path);
   }
-  paths.insert(paths.end(), globalPaths.begin(), globalPaths.end());
+  paths.insert(paths.end(), globalPaths->begin(), globalPaths->end());
   return paths;
 }
 
@@ -231,5 +232,5 @@ const char* drcpFileSkipSourcePath(const drcpFile* recipe, const char* fileName)
 
 void drcpGlobalAddSourceSearchPath(const char* path) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalAddSourceSearchPath adding [%s]\n", path);
-  globalPaths.push_back(path);
+  globalPaths->push_back(path);
 }

@@ -9,6 +9,7 @@
 #pragma once
 
 #include "objects/xany.h"
+#include "platform/plat/lasting.h"
 
 struct ndCommonAttribute {
   xany (*get)(xobject* from);
@@ -19,9 +20,10 @@ std::vector<ndCommonAttribute> ndCommonAttributes(const xrtti& from, const xrtti
 
 template <class To, class From>
 xrchandle<typename To::Data> ndMakeFrom(const xrchandle<From>& from) {
-  static const auto attributes = ndCommonAttributes(From::rtti(), To::rtti());
+  static plat::Lasting<std::vector<ndCommonAttribute>> attributes(
+      [] { return ndCommonAttributes(From::rtti(), To::rtti()); });
   if (!xisobject(from.get())) return nullptr;
   auto to = xnew<typename To::Data>();
-  for (const ndCommonAttribute& attribute : attributes) attribute.set(to, attribute.get(from));
+  for (const ndCommonAttribute& attribute : *attributes) attribute.set(to, attribute.get(from));
   return to;
 }

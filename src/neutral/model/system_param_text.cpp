@@ -3,6 +3,7 @@
 #include "neutral/model/elements.h"
 #include "neutral/model/parameters.h"
 #include "neutral/model/values.h"
+#include "platform/plat/lasting.h"
 
 namespace {
 
@@ -89,14 +90,14 @@ void writeParameter(xstring& output, const xrchandle<ND_Parameter_J03>& paramete
 }
 
 bool readParamName(std::string_view& input, xrchandle<ND_ParameterDef_J03>& definition) {
-  static const auto access = [] {
-    auto table = xnew<ND_ParameAccessTbl>();
+  static plat::Lasting<xrchandle<ND_ParameAccessTbl>> access([] {
+    const auto table = xnew<ND_ParameAccessTbl>();
     table->put("1", 1);
-    return table;
-  }();
+    return xrchandle<ND_ParameAccessTbl>(table);
+  });
   xstring tag, name;
   if (!readTagged(input, tag, name) || !(tag == kNameTag) || name.IsEmpty()) return false;
-  definition = definitionOf(name, access, ND_STRING);
+  definition = definitionOf(name, *access, ND_STRING);
   return true;
 }
 

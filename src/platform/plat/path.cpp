@@ -16,6 +16,7 @@
 
 #include "platform/plat/ascii.h"
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/lasting.h"
 
 namespace plat {
 namespace {
@@ -79,14 +80,14 @@ bool IsSameTime(const timespec& a, const timespec& b) {
 SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   constexpr size_t kMostNames = 1000000;  // about 50 MB
   static std::mutex lock;
-  static std::map<std::pair<dev_t, ino_t>, KnownFolder> known;
+  static plat::Lasting<std::map<std::pair<dev_t, ino_t>, KnownFolder>> known;
   static size_t nameCount;
 
   const char* path = folder.empty() ? "." : folder.c_str();
   struct stat info;
   if (stat(path, &info) != 0) return std::make_shared<Listing>();
   const std::lock_guard guard(lock);
-  auto& [listing, asked] = known[{info.st_dev, info.st_ino}];
+  auto& [listing, asked] = (*known)[{info.st_dev, info.st_ino}];
   if (listing && listing->settled && IsSameTime(listing->modified, info.st_mtim)) return listing;
   if (forOneName && !(IsSameTime(asked, info.st_mtim) && IsSettled(info.st_mtim))) {
     asked = info.st_mtim;
@@ -97,7 +98,7 @@ SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
   nameCount += listing->names.size();
   const SharedListing result = listing;
   if (nameCount > kMostNames) {
-    known.clear();
+    known->clear();
     nameCount = 0;
   }
   return result;

@@ -122,8 +122,12 @@ Character* currentFolder(int drive, Character* folder, int room) {
   const std::string path = plat::GetCwd();
   if (path.empty()) return nullptr;
   const std::string name = windowsName(path);
-  if (!folder) return copyOf<Character>(name);
-  const auto given = static_cast<uint32_t>(std::max(room, 0));
+  auto given = static_cast<uint32_t>(std::max(room, 0));
+  if (!folder) {
+    given = std::max(given, answerText<Character>(name, 0, nullptr));
+    folder = static_cast<Character*>(malloc(given * sizeof(Character)));
+    if (!folder) return nullptr;
+  }
   if (answerText(name, given, folder) < given) return folder;
   errno = ERANGE;
   return nullptr;

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <malloc.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -220,6 +221,10 @@ TEST_F(CFiles, CurrentFolder) {
   char16_t* wide = win::wgetcwd(nullptr, 0);
   EXPECT_EQ(plat::ToUtf8(wide), name);
   free(wide);
+  char* roomy = win::getcwd(nullptr, size + 100);
+  EXPECT_EQ(roomy, name);
+  EXPECT_GE(malloc_usable_size(roomy), name.size() + 100);
+  free(roomy);
   EXPECT_EQ(win::wchdir(u".."), 0);
   EXPECT_EQ(win::chdir(path.c_str()), 0);
 }

@@ -9,6 +9,7 @@
 
 #include "platform/plat/env.h"
 #include "platform/plat/file.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/path.h"
 #include "platform/plat/pipe_signal.h"
 #include "platform/plat/process.h"
@@ -68,6 +69,7 @@ int64_t turnInto(Command command, const Character* const* environment) {
 
 template <class Character>
 int64_t start(int mode, const Command& command, const Character* const* environment) {
+  if (mode == SPAWN_IN_PLACE) return turnInto(command, environment);
   const Words variables = listOf(environment);
   const StartupInfo startup = {.program = command.program.c_str()};
   ProcessInformation child;
@@ -93,10 +95,7 @@ struct Commands {
   std::map<FILE*, plat::Child> running;
 };
 
-Commands& commands() {
-  static Commands all;
-  return all;
-}
+plat::Lasting<Commands> commands;
 
 struct CommandInput {
   int descriptor;
@@ -156,8 +155,8 @@ FILE* popen(const char* command, const char* mode) {
     plat::Wait(child, -1);
     return nullptr;
   }
-  const std::lock_guard guard(commands().lock);
-  commands().running[stream] = child;
+  const std::lock_guard guard(commands->lock);
+  commands->running[stream] = child;
   return stream;
 }
 FILE* wpopen(const char16_t* command, const char16_t* mode) {
@@ -167,14 +166,14 @@ FILE* wpopen(const char16_t* command, const char16_t* mode) {
 int pclose(FILE* stream) {
   plat::Child child;
   {
-    const std::lock_guard guard(commands().lock);
-    const auto known = commands().running.find(stream);
-    if (known == commands().running.end()) {
+    const std::lock_guard guard(commands->lock);
+    const auto known = commands->running.find(stream);
+    if (known == commands->running.end()) {
       errno = EINVAL;
       return -1;
     }
     child = known->second;
-    commands().running.erase(known);
+    commands->running.erase(known);
   }
   ::fclose(stream);
   child.input = child.output = -1;  // closed together with the stream

@@ -75,6 +75,13 @@ TEST_F(Programs, InPlaceOfThisProcess) {
   waitpid(child, &status, 0);
   EXPECT_EQ(WEXITSTATUS(status), 3);
   EXPECT_EQ(folder.read("out"), "a||1\n");
+
+  if (fork() == 0) {
+    win::spawnv(win::SPAWN_IN_PLACE, program.c_str(), arguments);
+    _exit(1);
+  }
+  wait(&status);
+  EXPECT_EQ(WEXITSTATUS(status), 3);
 }
 
 TEST_F(Programs, Commands) {

@@ -25,6 +25,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/plat/ascii.h"
@@ -257,9 +258,10 @@ struct Change {
 };
 
 // Whether this thread has a RegistryChanges object, which collects changes instead of storing each
-// one. The functions that change keys look here.
-thread_local bool isGathering = false;
-thread_local std::unique_ptr<Change> gathered;  // set by the first change
+// one. The functions that change keys look here. `gathered` is set by the first change, and belongs
+// to that object. A std::unique_ptr would keep the library loaded until this thread ends.
+constinit thread_local bool isGathering = false;
+constinit thread_local Change* gathered = nullptr;
 
 // Lets `work` change the keys of a settings file, and stores them when `work` returns 0. Returns 0
 // or an Error (error.h).
@@ -273,7 +275,7 @@ uint32_t changeKeys(Lifetime lifetime, const std::function<uint32_t(Keys&)>& wor
   if (error == ERROR_NONE) error = work(change->keys);
   if (error != ERROR_NONE) return error;
   if (lifetime == PASSING || !isGathering) return change->write();
-  gathered = std::move(change);
+  gathered = change.release();
   return ERROR_NONE;
 }
 
@@ -628,10 +630,10 @@ RegistryChanges::RegistryChanges() {
 }
 RegistryChanges::~RegistryChanges() {
   isGathering = false;
-  gathered.reset();
+  delete std::exchange(gathered, nullptr);
 }
 uint32_t RegistryChanges::write() {
-  const std::unique_ptr<Change> change = std::move(gathered);
+  const std::unique_ptr<Change> change(std::exchange(gathered, nullptr));
   return change ? change->write() : ERROR_NONE;
 }
 

@@ -3,6 +3,7 @@
 #include <mutex>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/memory/array.h"
 
 namespace {
@@ -14,14 +15,11 @@ struct Type {
 };
 
 std::mutex lock;
-std::vector<Type>& types() {
-  static std::vector<Type> all;
-  return all;
-}
+plat::Lasting<std::vector<Type>> types;
 
 Type typeOf(int32_t number) {
   const std::lock_guard guard(lock);
-  return types().at(number);
+  return types->at(number);
 }
 
 void release(const btkAttached& item) {
@@ -38,8 +36,8 @@ int32_t cbdata_register_type(btkAttachedRelease* release, btkAttachedCopy* copy,
   if (!type) return 0;
   const std::lock_guard guard(lock);
   if (*type != -1) return 1;
-  types().push_back({release, copy, fixUp});
-  *type = static_cast<int32_t>(types().size()) - 1;
+  types->push_back({release, copy, fixUp});
+  *type = static_cast<int32_t>(types->size()) - 1;
   return 1;
 }
 int32_t cbdata_register_type_locked(btkAttachedRelease* release, btkAttachedCopy* copy,

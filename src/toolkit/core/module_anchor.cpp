@@ -60,8 +60,7 @@ bool hasRegistered(LIBS_CTX* library, const void* module) {
   return has;
 }
 
-int32_t add(Cleanups* list, const void* anchor, void (*function)(void*), void* argument) {
-  const void* module = moduleOf(anchor);
+int32_t add(Cleanups* list, const void* module, void (*function)(void*), void* argument) {
   if (!list || !module || !function) return -1;
   const bool isFirst = !hasRegistered(btk_get_library_context(), module);
   return list->add({function, argument, module}) ? isFirst : -1;
@@ -86,22 +85,27 @@ btkStatus btk_module_base(uintptr_t* base, const void* address) {
   return BTK_E_OK;
 }
 
-#define BTK_ANCHORED(owner, list)                                                       \
-  int32_t btk_##owner##_register_object(const void* anchor, void (*function)(void*),    \
-                                        void* argument) {                               \
-    const btkLibraryLock lock;                                                          \
-    return add(list(), anchor, function, argument);                                     \
-  }                                                                                     \
-  int32_t btk_##owner##_unregister_object(const void* anchor, void (*function)(void*),  \
-                                          void** argument) {                            \
-    const btkLibraryLock lock;                                                          \
-    Cleanups* all = list();                                                             \
-    return all && function && take(all, moduleOf(anchor), function, argument).function; \
-  }                                                                                     \
-  void (*btk_##owner##_pop_object(const void* anchor, void** argument))(void*) {        \
-    const btkLibraryLock lock;                                                          \
-    Cleanups* all = list();                                                             \
-    return all ? take(all, moduleOf(anchor), nullptr, argument).function : nullptr;     \
+// A module that is being unloaded holds the lock of the system's loader and waits for the library
+// lock. Finding a module takes the loader's lock, too, so that has to happen first.
+#define BTK_ANCHORED(owner, list)                                                      \
+  int32_t btk_##owner##_register_object(const void* anchor, void (*function)(void*),   \
+                                        void* argument) {                              \
+    const void* module = moduleOf(anchor);                                             \
+    const btkLibraryLock lock;                                                         \
+    return add(list(), module, function, argument);                                    \
+  }                                                                                    \
+  int32_t btk_##owner##_unregister_object(const void* anchor, void (*function)(void*), \
+                                          void** argument) {                           \
+    const void* module = moduleOf(anchor);                                             \
+    const btkLibraryLock lock;                                                         \
+    Cleanups* all = list();                                                            \
+    return all && function && take(all, module, function, argument).function;          \
+  }                                                                                    \
+  void (*btk_##owner##_pop_object(const void* anchor, void** argument))(void*) {       \
+    const void* module = moduleOf(anchor);                                             \
+    const btkLibraryLock lock;                                                         \
+    Cleanups* all = list();                                                            \
+    return all ? take(all, module, nullptr, argument).function : nullptr;              \
   }
 BTK_ANCHORED(module, ofModule)
 BTK_ANCHORED(thread, ofThread)

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/table.h"
 
@@ -36,10 +37,7 @@ struct Registrations {
   std::vector<const Registration*> byNumber;
 };
 
-Registrations& registrations() {
-  static Registrations all;
-  return all;
-}
+plat::Lasting<Registrations> registrations;
 
 Registration makeRegistration(const char16_t* text, const textOrigin& origin) {
   Registration made{std::u16string(kTagLength, u'\0') + text, origin.kind, {}, 0};
@@ -71,7 +69,7 @@ bool text_origin_tracking_enabled() {
 
 int32_t text_origin_track(const char16_t** text, const textOrigin& origin) {
   if (!text_origin_tracking_enabled() || !text || !*text || !**text) return TEXT_ORIGIN_NONE;
-  auto& [sorted, byNumber] = registrations();
+  auto& [sorted, byNumber] = *registrations;
   Registration made = makeRegistration(*text, origin);
   auto found = sorted.find(made);
   if (found == sorted.end()) {
@@ -96,7 +94,7 @@ int32_t text_origin_track(const char16_t** text, const textOrigin& origin) {
 const textOrigin* text_origin_get(int32_t number, const char16_t** text) {
   if (text) *text = nullptr;
   if (!text_origin_tracking_enabled()) return nullptr;
-  const auto& byNumber = registrations().byNumber;
+  const auto& byNumber = registrations->byNumber;
   if (number < 0 || static_cast<size_t>(number) >= byNumber.size()) return nullptr;
   if (text) *text = byNumber[number]->text.c_str() + kTagLength;
   return &byNumber[number]->origin;

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <map>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/text/convert.h"
@@ -14,10 +15,7 @@ namespace {
 constexpr size_t kLongestName = 30, kLongestValue = 250;
 
 using Variables = std::map<std::u16string, std::u16string, std::less<>>;
-Variables& variables() {
-  static Variables all;
-  return all;
-}
+plat::Lasting<Variables> variables;
 
 size_t nameLength(std::u16string_view text) {
   const auto isInName = [](char16_t c) { return c == u'_' || btk_iswalnum(c); };
@@ -41,8 +39,7 @@ trlStatus trl_define_variable(const char16_t* name, const char16_t* value) {
     return TRL_BAD_INPUT;
   std::u16string expanded = expand_env_refs(value);
   if (expanded.size() > kLongestValue) return TRL_BAD_INPUT;
-  return variables().insert_or_assign(name, std::move(expanded)).second ? TRL_DEFINED
-                                                                        : TRL_REPLACED;
+  return variables->insert_or_assign(name, std::move(expanded)).second ? TRL_DEFINED : TRL_REPLACED;
 }
 
 trlStatus trl_define_variable_line(const char16_t* text) {
@@ -57,13 +54,13 @@ trlStatus trl_define_variable_line(const char16_t* text) {
 }
 
 const char16_t* trl_variable_lookup(std::u16string_view name) {
-  const auto found = variables().find(name);
-  return found == variables().end() ? nullptr : found->second.c_str();
+  const auto found = variables->find(name);
+  return found == variables->end() ? nullptr : found->second.c_str();
 }
 
 std::vector<std::u16string> trl_list_variables() {
   std::vector<std::u16string> list;
-  for (const auto& [name, value] : variables()) list.push_back(name + u' ' + value);
+  for (const auto& [name, value] : *variables) list.push_back(name + u' ' + value);
   return list;
 }
 

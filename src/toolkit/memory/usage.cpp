@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "platform/plat/file.h"
+#include "platform/plat/lasting.h"
 #include "toolkit/memory/app_names.h"
 #include "toolkit/memory/array.h"
 #include "toolkit/memory/debugger_record.h"
@@ -255,7 +256,7 @@ btkBlockUse useOf(void* block) {
   return use;
 }
 
-btkMemoryUsage lastUsage;
+plat::Lasting<btkMemoryUsage> lastUsage;
 bool hasLastUsage = false;
 
 void printReport(FILE* stream, const char* title, const btkMemoryUsage& usage) {
@@ -300,14 +301,14 @@ int32_t memstat_increment_report(FILE* stream) {
   if (!btkDebuggerPrepare()) return memmgr_style();
   btkMemoryUsage now;
   memstat_collect_sorted(&now);
-  printReport(stream, "INCREMENT", hasLastUsage ? memstat_diff(now, lastUsage) : now);
-  lastUsage = std::move(now);
+  printReport(stream, "INCREMENT", hasLastUsage ? memstat_diff(now, *lastUsage) : now);
+  *lastUsage = std::move(now);
   hasLastUsage = true;
   return 0;
 }
 
 int32_t memstat_report_last(FILE* stream) {
   if (!btkDebuggerPrepare()) return memmgr_style();
-  printReport(stream, "STATISTICS", lastUsage);
+  printReport(stream, "STATISTICS", *lastUsage);
   return 0;
 }

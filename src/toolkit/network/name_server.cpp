@@ -5,7 +5,7 @@
 #include <mutex>
 #include <ostream>
 
-#include "toolkit/core/lasting.h"
+#include "platform/plat/lasting.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/network/host_info.h"
 #include "toolkit/services/environment.h"
@@ -91,10 +91,7 @@ struct Cache {
   std::multimap<int32_t, btkNMSConnection> idle;  // the key is the port
 };
 
-Cache& cache() {
-  static btkLasting<Cache> connections;
-  return *connections;
-}
+plat::Lasting<Cache> cache;
 
 // Returns whether a connection that was kept can be used for another request. It can't if the
 // server has closed it, or has sent something without being asked.
@@ -105,7 +102,7 @@ bool isUsable(const btkNMSConnection& connection) {
 }  // namespace
 
 btkNMSConnection btkNMSCacheTake(int32_t port) {
-  Cache& connections = cache();
+  Cache& connections = *cache;
   const std::lock_guard lock(connections.lock);
   while (auto found = connections.idle.extract(port)) {
     if (isUsable(found.mapped())) return std::move(found.mapped());
@@ -126,7 +123,7 @@ btkNMSConnection btkNMSConnect(const btkNMSAddress& address) {
 
 void btkNMSRelease(const btkNMSAddress& address, btkNMSConnection connection) {
   if (!address.isLocal || !connection->Flush()) return;
-  Cache& connections = cache();
+  Cache& connections = *cache;
   const std::lock_guard lock(connections.lock);
   std::erase_if(connections.idle, [](const auto& entry) { return !isUsable(entry.second); });
   if (connections.idle.size() < kMostIdle) {

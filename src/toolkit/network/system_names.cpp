@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/plat/ascii.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "platform/win/crt.h"
 #include "toolkit/network/address.h"
@@ -150,31 +151,31 @@ void btk_login_name(char* name, size_t room) {
 // ---- Hosts
 
 const char16_t* btk_host_name() {
-  static const std::u16string name = [] {
+  static plat::Lasting<std::u16string> name([] {
     const btkSbNested nested;  // prevents recording: which thread gets here first is random
     return plat::ToUtf16(btk_own_host()).substr(0, 63);
-  }();
-  return name.c_str();
+  });
+  return name->c_str();
 }
 
 const char16_t* btk_display_host() {
-  static const std::u16string host = [] {
+  static plat::Lasting<std::u16string> host([]() -> std::u16string {
     const char* display = btk_getenv("DISPLAY");
     const std::string name(display ? display : "", display ? strcspn(display, ":") : 0);
     return name.empty() || name == "unix" ? btk_host_name() : plat::ToUtf16(name);
-  }();
-  return host.c_str();
+  });
+  return host->c_str();
 }
 
 const win::AddressRecord* zem_gethostbyname(const char* host) {
-  static std::array<KnownHost, 30> known;
+  static plat::Lasting<std::array<KnownHost, 30>> known;
   static uint64_t uses = 0;
   const bool isTraced = get_run_mode() == kTraceHosts;
   const std::string name = btkString(host).ToLowerCopy().c_str();
   if (isTraced) printf("zem_gethostbyname( %s ): ", name.c_str());
 
-  KnownHost* oldest = &known[0];
-  for (KnownHost& entry : known) {
+  KnownHost* oldest = &known->front();
+  for (KnownHost& entry : *known) {
     if (isNamed(entry, name)) {
       if (isTraced) printf("cache HIT\n");
       entry.lastUse = ++uses;

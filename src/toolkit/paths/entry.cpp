@@ -29,7 +29,10 @@ bool userMay(const char* path, int how) { return btk_access(path, how) == 0; }
 
 bool canCreateIn(const btkFSEntry& folder) {
   btkFSEntry test;
-  return test.MakeTempName(folder, "wtest") && btk_DeleteFileA(test.MB());
+  if (test.MakeTempName(folder, "wtest")) return btk_DeleteFileA(test.MB());
+  // The system makes no temporary names in folders with long paths, so ask for the permission there.
+  return win::GetLastError() == win::ERROR_NAME_TOO_LONG_FOR_BUFFER &&
+         userMay(folder.Path().IsEmpty() ? "." : folder.MB(), W_OK | X_OK);
 }
 
 bool isProgram(const btkFSEntry& entry) {

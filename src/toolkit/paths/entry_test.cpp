@@ -94,6 +94,14 @@ TEST(Entry, AnswersWhatThereIs) {
   EXPECT_FALSE(info.Refresh(missing) || info.IsValid());
 }
 
+TEST(Entry, MayBeWrittenFarDown) {
+  const TestFolder folder;
+  std::string path;
+  for (int i = 0; i < 6; i++) path += std::string(50, 'a') + '/';
+  const btkFSEntry file = at(folder.write(path + "file", ""));
+  EXPECT_TRUE(file.Access(BTK_FS_WRITE) && file.GetParent().Access(BTK_FS_WRITE));
+}
+
 TEST(Entry, WithoutRightsNothingIsReadOrWritten) {
   const OrdinaryUser user;
   if (!user.hasTemporaryFolder()) GTEST_SKIP() << "only root gets at files here";
@@ -308,6 +316,13 @@ TEST(EntryList, ChoosesAndSorts) {
   btkFSList odd(at(folder.path + "dot."));
   EXPECT_EQ(namesOf(odd), "\xFF. ");
   EXPECT_TRUE(odd.RemoveAll() && fs::is_empty(folder.path + "dot."));
+}
+
+TEST(EntryList, OfTheRoot) {
+  const uint32_t count = btkFSList(btkFSEntry("C:\\")).GetCount();
+  EXPECT_GT(count, 0u);
+  EXPECT_EQ(btkFSList(btkFSEntry("/")).GetCount(), count);
+  EXPECT_EQ(btkFSList(btkFSEntry("/etc").GetParent()).GetCount(), count);
 }
 
 TEST(EntryList, OfAFolderThatCantBeReadIsNotWhole) {

@@ -221,6 +221,15 @@ TEST(SharedMemory, IsSeenByOtherPrograms) {
   EXPECT_NE(view.Map(mapping, 1 << 20, 0), BTK_E_OK);  // behind the end of the mapping
 }
 
+TEST(SharedMemory, MayHaveALongName) {
+  std::string name = memoryName(getpid());
+  for (int i = 0; i < 60; i++) name += "\u0416";
+  btkSharedMemory memory, same, longer;
+  EXPECT_EQ(memory.Open(name.c_str(), BTK_MAP_BOTH, BTK_OPEN_CREATE, 4096), BTK_E_OK);
+  EXPECT_EQ(same.Open(name.c_str(), BTK_MAP_BOTH, 0, 0), BTK_E_OK);
+  EXPECT_EQ(longer.Open((name + "2").c_str(), BTK_MAP_BOTH, 0, 0), BTK_E_FILE_NOT_FOUND);
+}
+
 TEST(Mapping, ByPointer) {
   btkFileMapping* mapping = nullptr;
   btkSharedMemory* memory = nullptr;

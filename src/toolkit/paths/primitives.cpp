@@ -14,7 +14,10 @@ bool Dir_First(btkDirSearch* search, const char* folder) {
   *search = {};
   if (!folder || !*folder) return false;
   search->isFirst = true;
-  search->handle = btk_FindFirstFileA((std::string(folder) + "\\*").c_str(), &search->found);
+  std::string pattern = folder;
+  // After the root "\", another separator would begin the name of a host.
+  if (!pattern.ends_with('\\') && !pattern.ends_with('/')) pattern += '\\';
+  search->handle = btk_FindFirstFileA((pattern + '*').c_str(), &search->found);
   return search->handle != win::INVALID_HANDLE || win::GetLastError() == win::ERROR_NO_MORE_FILES;
 }
 

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "platform/plat/lasting.h"
 #include "platform/win/thread.h"
 #include "toolkit/core/hooks.h"
 #include "toolkit/core/start.h"
@@ -20,10 +21,7 @@ struct Settings {
   btkString path;
   bool isFound = false;
 };
-Settings& settings() {
-  static Settings all;
-  return all;
-}
+plat::Lasting<Settings> settings;
 
 struct ShortText {
   char text[32];
@@ -54,7 +52,7 @@ void findPath(Settings* all) {
 // ---- The file
 
 void SetTraceName(const char* name, int32_t hasTime) {
-  Settings& all = settings();
+  Settings& all = *settings;
   const std::lock_guard lock(all.mutex);
   if (hasTime == 1) all.hasTime = true;
   if (name) all.name = btkString("traceback_") + name;
@@ -62,7 +60,7 @@ void SetTraceName(const char* name, int32_t hasTime) {
 }
 
 btkString TracePath() {
-  Settings& all = settings();
+  Settings& all = *settings;
   const std::lock_guard lock(all.mutex);
   if (!all.isFound) findPath(&all);
   all.isFound = true;
@@ -70,7 +68,7 @@ btkString TracePath() {
 }
 
 btkString RefreshTracePath() {
-  Settings& all = settings();
+  Settings& all = *settings;
   const std::lock_guard lock(all.mutex);
   findPath(&all);
   return all.path;

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/files/stream.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/report/formatted.h"
@@ -25,25 +26,22 @@ struct CallLog {
   bool isWritten() const { return file && depth <= maxDepth; }
 };
 
-CallLog& callLog() {
-  static CallLog log;
-  return log;
-}
+plat::Lasting<CallLog> callLog;
 
 void writeLine(const std::string& text) {
   std::string line = "llog:|";
-  for (int32_t i = 0; i < callLog().depth; i++) line += "...|";
+  for (int32_t i = 0; i < callLog->depth; i++) line += "...|";
   line += text + '\n';
   // If writing to the log fails, that is ignored, since there is nobody to whom it could be
   // reported.
-  static_cast<void>(pfa_write_file(callLog().file, static_cast<int32_t>(line.size()), line.data()));
+  static_cast<void>(pfa_write_file(callLog->file, static_cast<int32_t>(line.size()), line.data()));
   llog_flush();
 }
 
 }  // namespace
 
 bool llog_open(const char* path) {
-  CallLog& log = callLog();
+  CallLog& log = *callLog;
   if (log.file || !btk_getenv("ZEM_LLOG")) return false;
   log.file = pfa_fopen_name(path, "w", PFA_NEXT);
   if (!log.file) return false;
@@ -55,20 +53,20 @@ bool llog_open(const char* path) {
 }
 
 int32_t llog_close() {
-  pfa_dispose(&callLog().file);
+  pfa_dispose(&callLog->file);
   return 1;
 }
 
 int32_t llog_flush() {
-  if (callLog().file) pfa_flush(callLog().file);
+  if (callLog->file) pfa_flush(callLog->file);
   return 1;
 }
 
-bool llog_is_open() { return callLog().file; }
-const char* llog_file_name() { return callLog().path.c_str(); }
+bool llog_is_open() { return callLog->file; }
+const char* llog_file_name() { return callLog->path.c_str(); }
 
 int32_t llog_enter(const char* name) {
-  CallLog& log = callLog();
+  CallLog& log = *callLog;
   if (log.isWritten()) {
     if (log.names.size() < kMostNames) {
       llog_push_name(name);
@@ -85,7 +83,7 @@ int32_t llog_printf(const char* format, ...) {
   BTK_WITH_ARGUMENTS(llog_vprintf(format, arguments));
 }
 int32_t llog_vprintf(const char* format, va_list arguments) {
-  if (callLog().isWritten()) writeLine(btkFormatted(format, arguments).value_or(""));
+  if (callLog->isWritten()) writeLine(btkFormatted(format, arguments).value_or(""));
   return 1;
 }
 
@@ -93,7 +91,7 @@ int32_t llog_return(const char* name, const char* format, ...) {
   BTK_WITH_ARGUMENTS(llog_vreturn(name, format, arguments));
 }
 int32_t llog_vreturn(const char* name, const char* format, va_list arguments) {
-  CallLog& log = callLog();
+  CallLog& log = *callLog;
   log.depth--;
   if (!log.isWritten()) return 1;
   if (log.unnamed > 0) {
@@ -109,21 +107,21 @@ int32_t llog_vreturn(const char* name, const char* format, va_list arguments) {
 }
 
 bool llog_set_max_depth(int32_t depth) {
-  if (depth < callLog().depth) return false;
-  callLog().maxDepth = depth;
+  if (depth < callLog->depth) return false;
+  callLog->maxDepth = depth;
   return true;
 }
-int32_t llog_get_max_depth() { return callLog().maxDepth; }
+int32_t llog_get_max_depth() { return callLog->maxDepth; }
 
 bool llog_push_name(const char* name) {
-  std::vector<std::string>& names = callLog().names;
+  std::vector<std::string>& names = callLog->names;
   if (!name || !*name || names.size() >= kMostNames) return false;
   names.push_back(name);
   return true;
 }
 
 bool llog_pop_name(char* buffer, int32_t room) {
-  std::vector<std::string>& names = callLog().names;
+  std::vector<std::string>& names = callLog->names;
   if (names.empty()) return false;
   if (buffer && room > 0) buffer[names.back().copy(buffer, room - 1)] = 0;
   names.pop_back();
@@ -131,6 +129,6 @@ bool llog_pop_name(char* buffer, int32_t room) {
 }
 
 void llog_reset_names() {
-  callLog().names.clear();
-  callLog().unnamed = 0;
+  callLog->names.clear();
+  callLog->unnamed = 0;
 }

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "platform/win/process.h"
 #include "platform/win/system.h"
@@ -125,8 +126,9 @@ bool GetDiskFreeSpace_AW(const char* root, uint32_t* sectorsInCluster, uint32_t*
 }
 
 const char* GetCommandLine_AW() {
-  static const std::string line = btkCommandLineOf(win::GetProcessArguments(win::THIS_PROCESS));
-  return line.c_str();
+  static plat::Lasting<std::string> line(
+      [] { return btkCommandLineOf(win::GetProcessArguments(win::THIS_PROCESS)); });
+  return line->c_str();
 }
 
 char* GetEnvironmentStrings_AW() {

@@ -5,7 +5,7 @@
 #include <string>
 #include <utility>
 
-#include "toolkit/core/lasting.h"
+#include "platform/plat/lasting.h"
 #include "toolkit/runtime/system_calls.h"
 #include "toolkit/services/open_key.h"
 #include "toolkit/services/settings.h"
@@ -19,7 +19,7 @@ const char kServers[] = "Software\\ZOK\\pmap_mutex_list";
 // runs, a system mutex named "PROGRAM:VERSION" exists, by which other processes see that. `marks`
 // contains these mutexes of this process. They are never locked.
 constinit std::mutex marksLock;
-btkLasting<std::map<std::pair<int32_t, int32_t>, win::Handle>> marks;
+plat::Lasting<std::map<std::pair<int32_t, int32_t>, win::Handle>> marks;
 
 std::string markOf(int32_t program, int32_t version) {
   return std::to_string(program) + ":" + std::to_string(version);

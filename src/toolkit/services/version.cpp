@@ -7,7 +7,7 @@
 #include <string>
 
 #include "platform/plat/ascii.h"
-#include "toolkit/core/lasting.h"
+#include "platform/plat/lasting.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/services/named_functions.h"
 
@@ -83,7 +83,7 @@ const char* build_id() { return version_text_full() + strlen("Version "); }
 const char* build_datecode() { return btk_normal_datecode(valueOf(btkDateCodeMark)); }
 
 const char* version_datecode_text() {
-  static btkLasting<std::string> text(std::string("370") + build_datecode());
+  static plat::Lasting<std::string> text([] { return std::string("370") + build_datecode(); });
   return text->c_str();
 }
 int32_t machine_type_code() { return 36; }

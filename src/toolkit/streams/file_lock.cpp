@@ -60,9 +60,10 @@ bool btkFileLock::open(bool waits) {
 }
 
 btkIOStatus btkFileLock::lock(bool waits) {
+  if (levels_ > 0) return levels_++, btkIOStatus::Success;
   const uint32_t how = win::LOCK_ALONE | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
   const auto lock = [&] { return win::LockFileEx(file_, how, 0, length_); };
-  if (open(waits) && hasWorked("lock_FileLock", lock)) return btkIOStatus::Success;
+  if (open(waits) && hasWorked("lock_FileLock", lock)) return levels_ = 1, btkIOStatus::Success;
   const btkIOStatus status = btk_io_status_from_last_error();
   close();
   return status;
@@ -72,11 +73,13 @@ btkIOStatus btkFileLock::Lock() { return lock(true); }
 btkIOStatus btkFileLock::TryLock() { return lock(false); }
 
 btkIOStatus btkFileLock::Unlock() {
+  if (levels_ > 1) return levels_--, btkIOStatus::Success;
   const auto unlock = [&] { return win::UnlockFileEx(file_, 0, length_); };
   if (file_ == win::INVALID_HANDLE || !hasWorked("unlock_FileLock", unlock)) {
     return btk_io_status_from_last_error();
   }
   close();
+  levels_ = 0;
   return btkIOStatus::Success;
 }
 

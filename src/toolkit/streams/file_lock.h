@@ -1,8 +1,8 @@
 // A lock between processes that agree on the path of a lock file. The file isn't deleted
 // afterwards. Only programs outside the repository use this header.
 //
-// It also works between two lock objects of the same process. Only one thread at a time may use a
-// lock object.
+// It also works between two lock objects of the same process. An object that was locked several
+// times has to be unlocked as often. Only one thread at a time may use it.
 #pragma once
 
 #include <memory>
@@ -32,6 +32,7 @@ class btkFileLock {
   btkString path_;
   win::Handle file_ = win::INVALID_HANDLE;
   uint64_t length_ = 0;  // length of the locked range
+  int32_t levels_ = 0;   // how often this object is locked
 };
 
 // Locks a file when it is created and unlocks it when it is destroyed. If locking fails, it prints

@@ -324,7 +324,11 @@ TEST_F(Files, ALockFileExcludes) {
   EXPECT_EQ(one.Lock(), btkIOStatus::Success);
   EXPECT_EQ(content(), "lock");
   EXPECT_EQ(two.TryLock(), btkIOStatus{23});
+  EXPECT_EQ(one.TryLock(), btkIOStatus::Success);
   EXPECT_EQ(one.Unlock(), btkIOStatus::Success);
+  EXPECT_EQ(two.TryLock(), btkIOStatus{23}) << "the other one was locked twice";
+  EXPECT_EQ(one.Unlock(), btkIOStatus::Success);
+  EXPECT_NE(one.Unlock(), btkIOStatus::Success);
   EXPECT_EQ(btkFileLock::Create(path.c_str())->TryLock(), btkIOStatus::Success);
   EXPECT_EQ(two.TryLock(), btkIOStatus::Success);
 

@@ -3,10 +3,12 @@
 #include <cstdio>
 #include <mutex>
 
+#include "platform/plat/lasting.h"
 #include "platform/plat/module.h"
 #include "platform/win/process.h"
 #include "platform/win/thread.h"
 #include "toolkit/core/abort.h"
+#include "toolkit/core/context.h"
 #include "toolkit/runtime/table.h"
 #include "toolkit/threads/mutex.h"
 #include "toolkit/threads/thread.h"
@@ -18,10 +20,11 @@ constexpr const char* kMainThread = "MAIN_THREAD_ENV";
 
 constinit uint32_t mainThread = 1;
 constinit std::recursive_mutex lightLock;
-thrMutex libraryLock;
+plat::Lasting<thrMutex> libraryLock;
 
-// Returns the main thread's id. It is passed on in an environment variable, because other shared
-// libraries in the process may contain their own copy of this library.
+// Returns the main thread's id, on which all programs and libraries of this process agree that
+// contain a copy of this library. The process that uses it can name the thread in an environment
+// variable. Otherwise it is the first thread that asks.
 uint32_t agreeOnMainThread() {
   const uint32_t process = win::GetCurrentProcessId();
   unsigned namedProcess = 0, thread = 0;
@@ -29,7 +32,11 @@ uint32_t agreeOnMainThread() {
   if (known && sscanf(known, "%u:%u", &namedProcess, &thread) == 2 && namedProcess == process) {
     return thread;
   }
-  thread = win::GetCurrentThreadId();
+  std::atomic<uint64_t>& agreed = btk_get_library_context()->root->mainThread;
+  const uint64_t own = uint64_t{process} << 32 | win::GetCurrentThreadId();
+  uint64_t first = agreed;
+  if (first >> 32 != process && agreed.compare_exchange_strong(first, own)) first = own;
+  thread = static_cast<uint32_t>(first);
   char assignment[64];
   snprintf(assignment, sizeof(assignment), "%s=%u:%u", kMainThread, process, thread);
   btk_putenv(assignment);
@@ -66,8 +73,8 @@ bool thrIsMainThread() { return !thrThreadingEnabled() || win::GetCurrentThreadI
 uint32_t thrGetMainThreadId() { return thrThreadingEnabled() ? mainThread : 1; }
 uint32_t thrGetCurrentThreadId() { return win::GetCurrentThreadId(); }
 
-void thrLibraryLock() { libraryLock.Lock(); }
-void thrLibraryUnlock() { libraryLock.Unlock(); }
+void thrLibraryLock() { libraryLock->Lock(); }
+void thrLibraryUnlock() { libraryLock->Unlock(); }
 void thrLibraryLightLock() { lightLock.lock(); }
 void thrLibraryLightUnlock() { lightLock.unlock(); }
 

@@ -22,9 +22,9 @@ void thrDisableThreading();
 inline constinit std::atomic<bool> thrEnabledFlag{false};
 inline bool thrThreadingEnabled() { return thrEnabledFlag.load(std::memory_order_relaxed); }
 
-// Returns whether the calling thread is the main thread. That is the one that switched threads on,
-// unless the environment variable MAIN_THREAD_ENV names another one by the ids of its process and
-// thread, as "process:thread".
+// Returns whether the calling thread is the main thread. That is the first one of the process that
+// switched threads on, unless the environment variable MAIN_THREAD_ENV names another one by the ids
+// of its process and thread, as "process:thread".
 bool thrIsMainThread();         // always true while threads are switched off
 uint32_t thrGetMainThreadId();  // 1 while threads are switched off
 

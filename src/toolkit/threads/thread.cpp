@@ -9,6 +9,7 @@
 #include <cstring>
 #include <mutex>
 
+#include "platform/plat/module.h"
 #include "platform/win/except.h"
 #include "platform/win/handle.h"
 #include "platform/win/thread.h"
@@ -246,7 +247,16 @@ void watchForks() {
 
 // ---- The object
 
-thrThread::~thrThread() { onExit_.clear(); }
+// Waits until the run has ended, which still uses this object. When the process exits, a run may
+// never end, so it isn't waited for.
+thrThread::~thrThread() {
+  const auto isAtWork = [this] {
+    const std::lock_guard lock(threads.lock);
+    return system_ && system_ != self;
+  };
+  if (isAtWork() && !plat::IsProcessExiting()) wait(ended_);
+  onExit_.clear();
+}
 
 void thrThread::Run() {
   if (run_) run_(this);

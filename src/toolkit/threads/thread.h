@@ -50,6 +50,8 @@ class thrThread : public thrBaseObject {
   // library owns the object from its start on and deletes it at the end; nobody else may use it
   // then.
   explicit thrThread(bool isDeletedOnExit = false) : isDeletedOnExit_(isDeletedOnExit) {}
+  // Waits until the thread has finished its work, unless it was started as DETACHED. A derived class
+  // whose members the work uses has to call Wait in its own destructor.
   ~thrThread() override;
 
   virtual void Run();

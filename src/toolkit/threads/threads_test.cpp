@@ -171,6 +171,27 @@ TEST_F(Threads, CanBeEndedWhereverTheyWait) {
   EXPECT_EQ(thrThreadCount(), 0);
 }
 
+// The helper's object is destroyed together with the waiting thread's variables.
+TEST_F(Threads, CanBeEndedWhileTheirHelperWorks) {
+  static std::atomic<int> helped;
+  helped = 0;
+  TestThread leader([] {
+    thrThread helper;
+    helper.SetRunFunction([](thrThread*) {
+      helped++;
+      btkTimeVal(0, 50000).Sleep();
+      helped++;
+    });
+    ASSERT_TRUE(helper.Start(thrThread::JOINABLE));
+    helper.Wait();
+  });
+  EXPECT_TRUE(comesTrue([] { return helped == 1; }));
+  leader.Kill();
+  leader.Wait();
+  EXPECT_EQ(helped, 2);
+  EXPECT_EQ(thrThreadCount(), 0);
+}
+
 // The thread may still be waiting for work, be about to start it, or have finished it.
 TEST_F(Threads, CanBeEndedBeforeTheyBegin) {
   int ends = 0;

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "platform/plat/lasting.h"
 #include "platform/plat/module.h"
 #include "toolkit/core/cleanup.h"
 
@@ -10,7 +11,7 @@ namespace {
 
 constinit btkTraceChannel* channels[kTraceChannels] = {};
 constinit uint32_t switchedOff = 0;
-thrMutex writing;
+plat::Lasting<thrMutex> writing;
 
 btkTraceChannel* makeChannel() {
   static const bool isFreed = btk_module_register_object(
@@ -61,7 +62,7 @@ void btk_trace_shutdown() {
   for (btkTraceChannel*& channel : channels) delete std::exchange(channel, nullptr);
 }
 
-thrLocker btkTraceLock() { return thrLocker(&writing); }
+thrLocker btkTraceLock() { return thrLocker(&*writing); }
 
 void btkTraceChannel::Flush() {
   const thrLocker lock = btkTraceLock();

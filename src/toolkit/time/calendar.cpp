@@ -6,6 +6,7 @@
 #include <mutex>
 #include <string>
 
+#include "platform/plat/lasting.h"
 #include "platform/win/time.h"
 #include "toolkit/runtime/table.h"
 
@@ -54,10 +55,7 @@ struct DefaultFormat {
   std::mutex mutex;
   std::string text = "%a %b %d %H:%M:%S %y";
 };
-DefaultFormat& defaultFormat() {
-  static DefaultFormat format;
-  return format;
-}
+plat::Lasting<DefaultFormat> defaultFormat;
 
 }  // namespace
 
@@ -174,13 +172,13 @@ btkString* btk_time_format(const btkTime* time, btkString* out, const char* form
 }
 
 btkString btk_time_get_default_format() {
-  DefaultFormat& format = defaultFormat();
+  DefaultFormat& format = *defaultFormat;
   const std::lock_guard lock(format.mutex);
   return btkString(std::string_view(format.text));
 }
 
 void btk_time_set_default_format(const char* format) {
-  DefaultFormat& current = defaultFormat();
+  DefaultFormat& current = *defaultFormat;
   const std::lock_guard lock(current.mutex);
   current.text = format ? format : "";
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "platform/win/time.h"
 #include "toolkit/report/console.h"
 #include "toolkit/report/errors.h"
@@ -26,8 +27,8 @@ struct Step {
 struct {
   btkTimeVal reference;
   bool isDisplayed = false;
-  std::vector<Step> steps;
 } timing;
+plat::Lasting<std::vector<Step>> steps;
 
 double secondsOf(const btkTimeVal& time) { return time.seconds + time.microseconds * 1e-6; }
 
@@ -200,7 +201,7 @@ void timing_print_now(const char* label) {
   stdout_printf("%s, time is %d.%02d seconds.\n", label, now.seconds, now.microseconds / 10000);
 }
 
-void timing_record(const char* text, double seconds) { timing.steps.push_back({text, seconds}); }
+void timing_record(const char* text, double seconds) { steps->push_back({text, seconds}); }
 
 void timing_reference(int32_t isSet, int32_t* seconds, int32_t* microseconds) {
   if (isSet) {
@@ -223,7 +224,7 @@ void timing_elapsed(int32_t* seconds, int32_t* microseconds, int32_t* nowSeconds
 }
 
 double zem_get_startup_timing(const char* message) {
-  for (const Step& step : timing.steps) {
+  for (const Step& step : *steps) {
     if (step.text.find(message) != step.text.npos) return step.seconds;
   }
   dbg_err_crash("zem_get_startup_timing", "Message not found");
@@ -233,7 +234,7 @@ double zem_get_startup_timing(const char* message) {
 double zem_get_startup_timing_between(const char* first, const char* last) {
   double sum = 0;
   bool isCounting = false;
-  for (const Step& step : timing.steps) {
+  for (const Step& step : *steps) {
     const bool isFirst = step.text.find(first) != step.text.npos;
     if (!isFirst && step.text.find(last) != step.text.npos) return sum + step.seconds;
     isCounting |= isFirst;

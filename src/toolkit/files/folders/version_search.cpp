@@ -14,6 +14,7 @@
 #include <utility>
 
 #include "platform/plat/ascii.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/folders/entries.h"
 #include "toolkit/files/folders/lending.h"
@@ -155,10 +156,7 @@ class Known {
   std::map<uint64_t, SharedNewest> all_;
 };
 
-Known& known() {
-  static Known all;
-  return all;
-}
+plat::Lasting<Known> known;
 
 int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   const uint64_t listing = pfa_kept_listing(openDir);
@@ -172,7 +170,7 @@ int32_t searchFolder(pfa* openDir, std::u16string_view name, Newest* newest) {
   const int32_t status = readAll(openDir, all.get());
   if (status != 0) return status;
   *newest = find(*all, name);
-  known().put(listing, all);
+  known->put(listing, all);
   return PFA_E_NO_ERROR;
 }
 
@@ -192,12 +190,12 @@ bool isAsked(pfaEvent event) {
 bool isAskedAgain(const std::string& path) {
   constexpr size_t kMost = 256;
   static std::mutex lock;
-  static std::map<std::pair<uint64_t, uint64_t>, timespec> asked;
+  static plat::Lasting<std::map<std::pair<uint64_t, uint64_t>, timespec>> asked;
   const pfaFolderStamp stamp = nt_folder_stamp(path);
   if (!stamp.isVouched) return false;
   const std::lock_guard locker(lock);
-  if (asked.size() > kMost) asked.clear();
-  timespec& changed = asked[{stamp.device, stamp.node}];
+  if (asked->size() > kMost) asked->clear();
+  timespec& changed = (*asked)[{stamp.device, stamp.node}];
   const timespec before = std::exchange(changed, stamp.changed);
   return before.tv_sec == changed.tv_sec && before.tv_nsec == changed.tv_nsec;
 }
@@ -231,7 +229,7 @@ int32_t searchDisk(const std::string& path, std::u16string_view name, Newest* ne
 
 int32_t searchNewest(pfa* dir, std::u16string_view name, Newest* newest) {
   const uint64_t listing = pfa_kept_listing(dir);
-  if (const SharedNewest all = known().get(listing)) {
+  if (const SharedNewest all = known->get(listing)) {
     *newest = find(*all, name);
     return PFA_E_NO_ERROR;
   }

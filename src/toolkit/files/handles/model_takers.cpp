@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/plat/ascii.h"
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/handles/model_data.h"
 #include "toolkit/files/host.h"
@@ -32,7 +33,7 @@ struct Context {
 void* registry;
 int32_t foreignType = -1;
 int32_t auxiliary = -1;
-Context context, context2;
+plat::Lasting<Context> context, context2;
 
 std::string lowerExtension(int32_t objectType) {
   std::string ext = obj_type_ext(objectType);
@@ -58,7 +59,7 @@ int32_t ndinst_propagate(void* from, int32_t count, void* const* objects, int32_
                          void* contextObject) {
   const pfaHost& host = pfaHostFunctions();
   const bool hasContext = (flags & kWithContext) != 0 && contextValue != 0;
-  if (hasContext) context = {model, contextValue};
+  if (hasContext) *context = {model, contextValue};
   void** takers = nullptr;
   int32_t found = takersOf(from, count, objects, flags, &takers);
   if (found == 0 && flags & kContextAlone && contextObject) {
@@ -71,7 +72,7 @@ int32_t ndinst_propagate(void* from, int32_t count, void* const* objects, int32_
     if (host.releaseTaker) host.releaseTaker(&takers[i]);
   }
   xar_free(&takers);
-  if (hasContext) context = {};
+  if (hasContext) *context = {};
   if (taken < found) {
     dbg_err_order_debug("ndinst_propagate", ": %d out of %d ND instantiators failed for %s",
                         found - taken, found, model);
@@ -146,10 +147,10 @@ int32_t pfa_propagate_cached_nd(pfa* file, int32_t kind) {
 
 // ---- What takers and the host can ask
 
-void nd_set_context(const char* model, int64_t value) { context = {model, value}; }
-int64_t nd_get_context(const char* model) { return context.of(model); }
-void nd_set_context2(const char* model, int64_t value) { context2 = {model, value}; }
-int64_t nd_get_context2(const char* model) { return context2.of(model); }
+void nd_set_context(const char* model, int64_t value) { *context = {model, value}; }
+int64_t nd_get_context(const char* model) { return context->of(model); }
+void nd_set_context2(const char* model, int64_t value) { *context2 = {model, value}; }
+int64_t nd_get_context2(const char* model) { return context2->of(model); }
 void nd_set_foreign_type(int32_t objectType) { foreignType = objectType; }
 int32_t nd_get_foreign_type() { return foreignType; }
 int32_t pfa_set_aux_int(int32_t number) { return auxiliary = number; }

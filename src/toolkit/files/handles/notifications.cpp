@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/editing/trim.h"
 #include "toolkit/report/errors.h"
 #include "toolkit/threads/mutex.h"
@@ -34,13 +35,10 @@ struct Registry {
   std::deque<Application> applications;  // a deque, so that elements never move
 };
 
-Registry& takers() {
-  static Registry all;
-  return all;
-}
+plat::Lasting<Registry> takers;
 
 Application* findApplication(int32_t key) {
-  Registry& all = takers();
+  Registry& all = *takers;
   const thrLocker locker(&all.lock);
   const bool isKnown = key >= 0 && static_cast<size_t>(key) < all.applications.size();
   return isKnown ? &all.applications[key] : nullptr;
@@ -91,15 +89,19 @@ int32_t zem_notification_add_application(const char* name) {
     dbg_err_info(kName, "invalid app_name");
     return -1;
   }
-  Registry& all = takers();
-  const thrLocker locker(&all.lock);
-  for (const Application& application : all.applications) {
-    if (application.name != name) continue;
-    dbg_err_crash(kName, "attempted to duplicate application name %s!", name);
-    return -1;
+  {
+    Registry& all = *takers;
+    const thrLocker locker(&all.lock);
+    const bool isTaken = std::any_of(all.applications.begin(), all.applications.end(),
+                                     [&](const Application& known) { return known.name == name; });
+    if (!isTaken) {
+      all.applications.push_back({name, {}});
+      return static_cast<int32_t>(all.applications.size()) - 1;
+    }
   }
-  all.applications.push_back({name, {}});
-  return static_cast<int32_t>(all.applications.size()) - 1;
+  // The hook for errors may use notifications, so the lock must be free here.
+  dbg_err_crash(kName, "attempted to duplicate application name %s!", name);
+  return -1;
 }
 
 int32_t zem_notification_add(int32_t key, int32_t event, btkFunction* function, void* data,

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "toolkit/files/test_reports.h"
+#include "toolkit/threads/library.h"
 
 namespace {
 
@@ -47,6 +48,22 @@ TEST(Notifications, ApplicationsHaveOneKeyEach) {
             "zem_notification_add_application:  attempted to duplicate application name " + name +
                 "!\nzem_notification_add_application:  invalid app_name (INFO MESSAGE)\n");
   EXPECT_EQ(zem_notification_add_application(other.c_str()), key + 1);
+}
+
+// The hook for errors may use notifications itself, as opening a log file does.
+TEST(Notifications, ATakenNameIsReportedWhileTheListIsFree) {
+  thrEnableThreading();
+  static const int32_t key = zem_notification_add_application("taken");
+  static int32_t answers;
+  answers = 0;
+  dbg_err_set_notice_hook([](const char*, const char*) {
+    zem_notification_add(key, 0, first, nullptr, nullptr);
+    answers += zem_notification_is_registered(key, 0, first);
+  });
+  reportsOf([] { EXPECT_EQ(zem_notification_add_application("taken"), -1); });
+  dbg_err_set_notice_hook(nullptr);
+  thrDisableThreading();
+  EXPECT_GT(answers, 0);
 }
 
 TEST(Notifications, TheLastListenerThatFitsIsRemoved) {

@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/editing/text_arrays.h"
 #include "toolkit/files/handles/paths.h"
 #include "toolkit/files/handles/stream_record.h"
@@ -31,7 +32,7 @@ constexpr struct Opening {
 };
 
 bool isTracking;
-std::vector<PF_File_Ptr*> openFiles;
+plat::Lasting<std::vector<PF_File_Ptr*>> openFiles;
 
 }  // namespace
 
@@ -152,21 +153,21 @@ void pfu_get_path(const PF_File_Ptr* stream, pfuPath& path) {
 
 void pfu_set_dbg_list(int32_t on) {
   isTracking = on;
-  if (!on) std::exchange(openFiles, {});
+  if (!on) std::exchange(*openFiles, {});
 }
 
 char** pfu_get_dbg_list() {
   char** names = static_cast<char**>(xar_alloc(0, sizeof(char*), 4));
-  for (const PF_File_Ptr* stream : openFiles) str_xar_insert(&names, -1, stream->path.c_str());
+  for (const PF_File_Ptr* stream : *openFiles) str_xar_insert(&names, -1, stream->path.c_str());
   return names;
 }
 
-void pfu_add_to_dbg_list(PF_File_Ptr* stream) { openFiles.push_back(stream); }
+void pfu_add_to_dbg_list(PF_File_Ptr* stream) { openFiles->push_back(stream); }
 
 void pfu_remove_from_dbg_list(PF_File_Ptr* stream) {
-  const auto found = std::find(openFiles.begin(), openFiles.end(), stream);
-  if (found != openFiles.end()) {
-    openFiles.erase(found);
+  const auto found = std::find(openFiles->begin(), openFiles->end(), stream);
+  if (found != openFiles->end()) {
+    openFiles->erase(found);
   } else {
     pfuMisuse("pfu_remove_from_dbg_list", "open file is not in dbg. list.");
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdarg>
 #include <iterator>
+#include <vector>
 
 #include "toolkit/memory/array.h"
 #include "toolkit/report/errors.h"
@@ -30,24 +31,33 @@ int32_t call(const btkCallbackEntry& entry, Numbers... numbers) {
   return reinterpret_cast<Function>(entry.function.address)(numbers..., entry.a, entry.b);
 }
 
-// Removes an entry of the list after its callback has been called. Searches for the entry, because
-// the callback may have moved or removed it.
-void removeCalled(btkCallbackEntry** list, const btkCallbackEntry& called) {
-  for (int32_t i = xar_count(list) - 1; i >= 0; i--) {
-    if (isSame((*list)[i], called)) {
-      xar_remove(list, i, 1);
-      return;
-    }
+std::vector<btkCallbackEntry> entriesOf(btkCallbackEntry** list) {
+  return *list ? std::vector(*list, *list + xar_count(list)) : std::vector<btkCallbackEntry>();
+}
+
+// Returns the index of an entry, or -1 if it isn't in the list.
+int32_t indexOf(btkCallbackEntry** list, const btkCallbackEntry& entry) {
+  int32_t i = (*list ? xar_count(list) : 0) - 1;
+  while (i >= 0 && !isSame((*list)[i], entry)) i--;
+  return i;
+}
+
+// Calls the callbacks between `first` and `last`, which are copies of the list's entries. A callback
+// may change the list: those that it removes before their turn aren't called.
+template <class Entry, class... Numbers>
+int32_t callEach(btkCallbackEntry** list, Entry first, Entry last, Numbers... numbers) {
+  for (; first != last; ++first) {
+    if (indexOf(list, *first) < 0 || call(*first, numbers...) == 0) continue;
+    const int32_t place = indexOf(list, *first);  // the callback may have moved or removed it
+    if (place >= 0) xar_remove(list, place, 1);
   }
+  return 0;
 }
 
 template <class... Numbers>
 int32_t callFromLast(btkCallbackEntry** list, Numbers... numbers) {
-  for (int32_t i = *list ? xar_count(list) : 0; i > 0; i = std::min(i - 1, xar_count(list))) {
-    const btkCallbackEntry entry = (*list)[i - 1];
-    if (call(entry, numbers...) != 0) removeCalled(list, entry);
-  }
-  return 0;
+  const std::vector<btkCallbackEntry> entries = entriesOf(list);
+  return callEach(list, entries.rbegin(), entries.rend(), numbers...);
 }
 
 }  // namespace
@@ -78,13 +88,8 @@ int32_t cb_list_call(btkCallbackEntry** list) { return callFromLast(list); }
 int32_t cb_list_call_with(btkCallbackEntry** list, int64_t x) { return callFromLast(list, x); }
 
 int32_t cb_list_call_with2(btkCallbackEntry** list, int64_t x, int64_t y) {
-  const int32_t count = *list ? xar_count(list) : 0;
-  for (int32_t called = 0, i = 0; called < count && i < xar_count(list); called++) {
-    const btkCallbackEntry entry = (*list)[i];
-    if (call(entry, x, y) != 0) removeCalled(list, entry);
-    if (i < xar_count(list) && isSame((*list)[i], entry)) i++;
-  }
-  return 0;
+  const std::vector<btkCallbackEntry> entries = entriesOf(list);
+  return callEach(list, entries.begin(), entries.end(), x, y);
 }
 
 int32_t cb_noop() { return 0; }

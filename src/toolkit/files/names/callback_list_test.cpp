@@ -84,6 +84,27 @@ TEST_F(CallbackLists, MayChangeWhileTheyAreCalled) {
   xar_free(&changing);
 }
 
+int32_t removeOldest(int64_t a, int64_t) {
+  called.push_back(a);
+  return cb_list_remove(&changing, kAnyCallback, 1, kAnyCallbackValue);
+}
+int32_t moveOldest(int64_t a, int64_t) {
+  called.push_back(a);
+  return cb_list_add(&changing, note, 1, 0);
+}
+
+TEST_F(CallbackLists, EachIsCalledOnceWhenAnotherGoesOrMoves) {
+  for (const auto change : {removeOldest, moveOldest}) {
+    called.clear();
+    for (const int64_t a : {1, 2}) cb_list_add(&changing, note, a, 0);
+    cb_list_add(&changing, change, 3, 0);
+    cb_list_call(&changing);
+    EXPECT_EQ(called, change == removeOldest ? std::vector<int64_t>({3, 2})
+                                             : std::vector<int64_t>({3, 2, 1}));
+    xar_free(&changing);
+  }
+}
+
 TEST_F(CallbackLists, OneOfTheProcess) {
   global_cb_add(noteWith, 5, 1);
   global_cb_call(0);

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "platform/win/registry.h"
 #include "toolkit/core/cleanup.h"
@@ -41,14 +42,11 @@ std::mutex& currentLock() {
 // The working folder that the process had when the file record `current` was made, protected by
 // currentLock. If the process is in another folder now, other code has changed it without the
 // toolkit.
-std::string& recordedAt() {
-  static std::string folder;
-  return folder;
-}
+plat::Lasting<std::string> recordedAt;
 
 bool isRecorded() {
   const std::lock_guard locker(currentLock());
-  return current && btk_disk().currentFolder() == recordedAt();
+  return current && btk_disk().currentFolder() == *recordedAt;
 }
 
 // Calls the functions that were added to an event (listeners), each of which may name a folder to
@@ -100,7 +98,7 @@ void pfa_record_cur_dir(pfa* dir) {
     btk_module_register_object(freeAll, nullptr);
     current = record;
   }
-  recordedAt() = btk_disk().currentFolder();
+  *recordedAt = btk_disk().currentFolder();
   if (pfa_is_rooted(dir)) {
     if (dir != record) pfa_copy_record(dir, record);
     return;

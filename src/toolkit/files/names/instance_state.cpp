@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/files/names/instance.h"
 #include "toolkit/report/errors.h"
 
@@ -13,14 +14,15 @@ struct Making {
   pfa* file = nullptr;
   pfa* parked = nullptr;
   std::u16string name;
-} making;
+};
+plat::Lasting<Making> making;
 
 struct Saving {
   bool isActive = false;
   pfa* file = nullptr;
 } saving;
 
-std::vector<void*> savingContexts;
+plat::Lasting<std::vector<void*>> savingContexts;
 std::atomic<int32_t> instanceOption = 0;
 
 void replace(pfa** held, const pfa* file) {
@@ -32,31 +34,32 @@ void replace(pfa** held, const pfa* file) {
 }  // namespace
 
 void set_making_instance_pfa(const pfa* file, const char16_t* name) {
-  if ((file || name) && making.isActive) dbg_err_crash("set_making_instance_pfa", "already set up");
-  making.isActive = file || name;
-  replace(&making.file, file);
-  making.name = name ? name : u"";
+  if ((file || name) && making->isActive)
+    dbg_err_crash("set_making_instance_pfa", "already set up");
+  making->isActive = file || name;
+  replace(&making->file, file);
+  making->name = name ? name : u"";
 }
 
 void reset_making_instance_pfa(const char16_t* name, bool parks) {
-  if (name && making.name == name) return;
-  if (parks ? making.parked : making.file) {
+  if (name && making->name == name) return;
+  if (parks ? making->parked : making->file) {
     dbg_err_crash("reset_making_instance_pfa", "Incorrect reset");
   } else {
-    std::swap(making.file, making.parked);
+    std::swap(making->file, making->parked);
   }
 }
 
-bool making_instance_pfa_set() { return making.file; }
+bool making_instance_pfa_set() { return making->file; }
 
 const pfa* get_making_instance_pfa(const char16_t** name) {
-  making.isActive = false;
-  if (name) *name = making.name.c_str();
-  return making.file;
+  making->isActive = false;
+  if (name) *name = making->name.c_str();
+  return making->file;
 }
 
-void set_making_instance_active(bool on) { making.isActive = on; }
-bool making_instance_is_active() { return making.isActive; }
+void set_making_instance_active(bool on) { making->isActive = on; }
+bool making_instance_is_active() { return making->isActive; }
 
 bool set_saving_instance_pfa(const pfa* file) {
   if (file && saving.isActive) dbg_err_crash("set_saving_instance_pfa", "already set up");
@@ -70,17 +73,17 @@ const pfa* get_saving_instance_pfa() {
 }
 
 bool push_saving_context(void* context) {
-  if (context) savingContexts.push_back(context);
+  if (context) savingContexts->push_back(context);
   return context;
 }
 
 bool pop_saving_context(void* context) {
-  if (savingContexts.empty() || savingContexts.back() != context) return false;
-  savingContexts.pop_back();
+  if (savingContexts->empty() || savingContexts->back() != context) return false;
+  savingContexts->pop_back();
   return true;
 }
 
-void* top_saving_context() { return savingContexts.empty() ? nullptr : savingContexts.back(); }
+void* top_saving_context() { return savingContexts->empty() ? nullptr : savingContexts->back(); }
 
 int32_t set_inst_option(int32_t option) { return instanceOption.exchange(option); }
 int32_t get_inst_option() { return instanceOption; }

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "toolkit/files/pfa.h"
 #include "toolkit/report/errors.h"
@@ -24,10 +25,7 @@ struct List {
   bool isOn = false;
 };
 
-List& list() {
-  static List all;
-  return all;
-}
+plat::Lasting<List> list;
 
 constexpr char kRoutine[] = "pfa_mem_debug";
 
@@ -67,12 +65,12 @@ uint32_t pfaShownAddress(const pfa* file) {
 }
 
 void pfa_mem_debug_start() {
-  const thrLocker locker(&list().lock);
-  list().isOn = true;
+  const thrLocker locker(&list->lock);
+  list->isOn = true;
 }
 
 void pfa_mem_debug(const pfa* file, bool isNew) {
-  List& all = list();
+  List& all = *list;
   const thrLocker locker(&all.lock);
   if (!all.isOn) return;
   if (!file && isNew) return printAll(all);

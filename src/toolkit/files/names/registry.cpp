@@ -1,5 +1,6 @@
 #include <atomic>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/core/once.h"
 #include "toolkit/files/location_call.h"
 #include "toolkit/files/stream.h"
@@ -23,10 +24,7 @@ constinit std::atomic<bool> areRegistered[PFA_LOCATION_TYPES] = {};
 constinit std::atomic<int32_t> opened = PFA_NO_LOCATION;
 constinit btkOnce ownTypes;
 
-thrMutex& registryLock() {
-  static thrMutex lock;
-  return lock;
-}
+plat::Lasting<thrMutex> registryLock;
 
 bool isType(int32_t type) { return type >= 0 && type < PFA_LOCATION_TYPES; }
 bool isMethod(int32_t method) { return method >= 0 && method < PFA_METHODS; }
@@ -44,9 +42,9 @@ int32_t openRow(const char* routine, int32_t type, Check isAllowed) {
     dbg_err_crash(routine, "invalid type index %d", type);
     return 0;
   }
-  registryLock().Lock();
+  registryLock->Lock();
   if (!isAllowed()) {
-    registryLock().Unlock();
+    registryLock->Unlock();
     return 0;
   }
   opened = type;
@@ -105,7 +103,7 @@ int32_t pfa_loc_register_setup(int32_t type) {
       return 0;
     }
     opened = PFA_NO_LOCATION;
-    registryLock().Unlock();
+    registryLock->Unlock();
     return 1;
   }
   const bool isOwn = type == PFA_STD_FILESYSTEM || type == PFA_STDIO || type == PFA_UNC;
@@ -163,7 +161,7 @@ int32_t pfa_location_unregister(int32_t type) {
     dbg_err_crash(__func__, "invalid type index %d", type);
     return 0;
   }
-  const thrLocker locker(&registryLock());
+  const thrLocker locker(&*registryLock);
   if (!areRegistered[type]) return 0;
   for (int32_t i = 0; i < PFA_METHODS; i++) {
     if (i != PfaClaimLocation && i != PfaAccess) pfaRows[type][i] = nullptr;

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <string>
 
+#include "platform/plat/lasting.h"
 #include "platform/plat/text.h"
 #include "toolkit/core/once.h"
 #include "toolkit/editing/case.h"
@@ -63,9 +64,9 @@ int32_t spaceText(const char16_t* name, pfaText& text) {
 // a host name may take seconds.
 bool isThisComputer(const std::string& name) {
   static std::mutex lock;
-  static std::map<std::string, bool> known;
+  static plat::Lasting<std::map<std::string, bool>> known;
   const std::lock_guard guard(lock);
-  const auto [entry, isNew] = known.try_emplace(name, false);
+  const auto [entry, isNew] = known->try_emplace(name, false);
   if (isNew) {
     const std::string own = btk_canonical_host(pfa_computer_name());
     const std::string other = btk_canonical_host(name.c_str());
@@ -158,11 +159,11 @@ int32_t pfa_get_dir_path(pfa* file, pfaNarrow& buffer) {
 // ---- Computers
 
 const char* pfa_computer_name() {
-  static const std::string name = [] {
+  static plat::Lasting<std::string> name([] {
     pfaNarrow text;
     return std::string(get_computer_name(text, sizeof(text)) ? text : "");
-  }();
-  return name.c_str();
+  });
+  return name->c_str();
 }
 
 int32_t pfa_is_local_host(pfa* file) {

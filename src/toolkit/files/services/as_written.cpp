@@ -25,7 +25,8 @@ bool pfaMeansAsSpelt(pfa* file) {
 }
 
 pfaOwner pfaExistingFile(const char16_t* name) {
+  if (!name || !*name) return nullptr;  // the record of an empty name means the current folder
   pfaOwner file = pfaAsWritten(name);
-  if (!pfaMeansAsSpelt(file.get())) file.reset(name ? pfa_alloc_parsed_w(name) : nullptr);
+  if (!pfaMeansAsSpelt(file.get())) file.reset(pfa_alloc_parsed_w(name));
   return file;
 }

@@ -13,5 +13,5 @@ pfaOwner pfaAsWritten(const char16_t* name);
 bool pfaMeansAsSpelt(pfa* file);
 
 // Returns a file record for the file with exactly this name. If there is none, parses the name as
-// one that a user typed.
+// one that a user typed. Returns null for an empty name.
 pfaOwner pfaExistingFile(const char16_t* name);

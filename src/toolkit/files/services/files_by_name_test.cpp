@@ -120,7 +120,7 @@ TEST_F(ByName, FilesTellWhetherTheyMayBeWritten) {
   EXPECT_EQ(set_file_writable_w(name.c_str(), true), 0);
   EXPECT_EQ(wfile_access(name.c_str(), 6), 0);
   EXPECT_TRUE(file_exists_w(name.c_str()));
-  EXPECT_FALSE(file_exists_w(wide("none").c_str()));
+  EXPECT_FALSE(file_exists_w(wide("none").c_str()) || file_exists_w(u""));
   EXPECT_EQ(file_is_local_w(name.c_str()), 1);
 
   struct stat info;

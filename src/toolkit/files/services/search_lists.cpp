@@ -1,10 +1,12 @@
 #include "toolkit/files/services/search_lists.h"
 
 #include <algorithm>
+#include <array>
 #include <mutex>
 #include <string>
 #include <vector>
 
+#include "platform/plat/lasting.h"
 #include "toolkit/files/services/error_log.h"
 #include "toolkit/files/services/files_by_name.h"
 #include "toolkit/files/services/folders_by_name.h"
@@ -18,10 +20,10 @@ using List = std::vector<std::u16string>;
 constexpr int32_t kLists = 7;
 
 constinit std::mutex lock;
-List lists[kLists];
+plat::Lasting<std::array<List, kLists>> lists;
 
 List* listOf(int32_t number) {
-  return number >= 1 && number <= kLists ? &lists[number - 1] : nullptr;
+  return number >= 1 && number <= kLists ? &lists->at(number - 1) : nullptr;
 }
 
 }  // namespace
