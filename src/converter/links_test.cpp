@@ -8,6 +8,7 @@
 
 #include "converter/test_host.h"
 #include "foundation/dfu/zip.h"
+#include "platform/plat/ascii.h"
 #include "platform/plat/text.h"
 
 namespace {
@@ -161,7 +162,7 @@ void readListing(const std::string& text, Structure* structure) {
 // Returns the name by which a listing refers to a file or folder, or "" if it can't do that.
 std::string itemOf(std::string name) {
   if (name.find('@') != std::string::npos) return "";  // it stands for a full stop
-  for (char& c : name) { c = c == '.' ? '@' : c == '/' ? '.' : static_cast<char>(toupper(c)); }
+  for (char& c : name) { c = c == '.' ? '@' : c == '/' ? '.' : plat::ToUpper(c); }
   return name;
 }
 

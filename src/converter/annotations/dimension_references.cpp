@@ -1,6 +1,6 @@
 #include "converter/annotations/dimension_references.h"
 
-#include <cctype>
+#include <algorithm>
 #include <charconv>
 #include <string_view>
 
@@ -13,17 +13,18 @@
 #include "converter/entry/names.h"
 #include "converter/models/parameters.h"
 #include "foundation/dpg/error.h"
-#include "foundation/dpg/text.h"
+#include "platform/plat/ascii.h"
+#include "platform/plat/letters.h"
 
 namespace {
 
+// Returns the length of the name with which a text begins. Of ASCII, a name has letters, digits,
+// '-' and '_'; all other characters can be part of one.
 size_t nameLength(std::string_view text) {
-  size_t length = 0;
-  while (length < text.size() && (isalnum(static_cast<unsigned char>(text[length])) ||
-                                  text[length] == '-' || text[length] == '_')) {
-    length++;
-  }
-  return length;
+  const auto isInName = [](char c) {
+    return plat::IsLetter(c) || plat::IsDigit(c) || c == '-' || c == '_' || (c & 0x80) != 0;
+  };
+  return static_cast<size_t>(std::find_if_not(text.begin(), text.end(), isInName) - text.begin());
 }
 
 // ---- Dimensions
@@ -34,7 +35,7 @@ bool hasSymbol(dtarnAnnotationRecord* record, const std::string& name) {
     const bool isKnown = ZemDimensionSymbolGet(&record->item, symbol) == 0;
     record->symbol = isKnown ? dtarnNarrow(symbol) : "";
   }
-  return dpgStricmp(record->symbol->c_str(), name.c_str()) == 0;
+  return plat::IsSameInAnyCase(*record->symbol, name);
 }
 
 bool dtarnFileGetRefDimValue(dtarnFile* job, const std::string& name, std::string* text) {
@@ -60,7 +61,8 @@ struct ParameterReference {
   int modelId = -1, featureId = -1, decimals = -1;
 };
 
-ParameterReference dtarnDimensionParseParamRef(const std::string& reference) {
+// Reads the text of a reference. Returns false after a warning when a part of it has no meaning.
+bool dtarnDimensionParseParamRef(const std::string& reference, ParameterReference* result) {
   std::string_view rest = reference;
   const auto skip = [&rest](std::string_view start) {
     const bool isThere = rest.starts_with(start);
@@ -77,27 +79,25 @@ ParameterReference dtarnDimensionParseParamRef(const std::string& reference) {
     rest.remove_prefix(static_cast<size_t>(end - rest.data()));
   };
   monitorDimension("Referenced parameter text: %s\n", reference.c_str());
-  ParameterReference result;
-  result.name = takeName();
+  result->name = takeName();
   while (!rest.empty()) {
-    const std::string unread(rest);
     if (skip(":SUPP_")) {
-      result.suppressedModel = takeName();
+      result->suppressedModel = takeName();
     } else if (skip(":FID_")) {
-      takeNumber(&result.featureId);
+      takeNumber(&result->featureId);
     } else if (skip("[.")) {
-      takeNumber(&result.decimals);
+      takeNumber(&result->decimals);
       skip("]");
-    } else if (rest.size() > 1 && rest[0] == ':' && isdigit(static_cast<unsigned char>(rest[1]))) {
+    } else if (rest.size() > 1 && rest[0] == ':' && plat::IsDigit(rest[1])) {
       skip(":");
-      takeNumber(&result.modelId);
+      takeNumber(&result->modelId);
     } else {
-      dpgWarning(1, "Unexpected dimension parameter text \"%s\" (%s)\n", unread.c_str(),
+      dpgWarning(1, "Unexpected dimension parameter text \"%s\" (%s)\n", std::string(rest).c_str(),
                  reference.c_str());
-      rest.remove_prefix(1);
+      return false;
     }
   }
-  return result;
+  return true;
 }
 
 // Finds the model or the feature that has the parameter to which a text refers. Returns false after
@@ -140,7 +140,8 @@ std::string textOf(const ZemParamvalue& value, int decimals) {
 }
 
 bool dtarnFileGetRefParamValue(const dtarnFile* job, const std::string& text, std::string* value) {
-  const ParameterReference reference = dtarnDimensionParseParamRef(text);
+  ParameterReference reference;
+  if (!dtarnDimensionParseParamRef(text, &reference)) return false;
   const char* name = reference.name.c_str();
   monitorDimension("Referenced parameter: name %s modelId %d modelName %s featId %d decimals %d\n",
                    name, reference.modelId, reference.suppressedModel.c_str(), reference.featureId,

@@ -23,7 +23,7 @@ class Dimensions : public AnnotationTest {
       "features": [{"id": 5, "type": 913, "parameters": {"LEN": 12.346, "ON": false, "N": "5%"}},
                    {"id": 6, "type": 911, "suppressed": true}],
       "faces": [{"id": 11, "feature": 5, "corners": [0, 1, 2]}],
-      "parameters": {"LEN": 12.5},
+      "parameters": {"LEN": 12.5, "H": 1, "HÖHE": 99},
       "planes": {"BASE": {"id": 70}}, "dimensions": [)" +
            dimensions + R"(], "units": ")" + units + "\"}";
   }
@@ -146,7 +146,10 @@ TEST_F(Dimensions, HaveTheTextsOfTheirDesigner) {
       {"a parameter", R"("text": ["{0:&LEN}"])", "12.5"},
       {"of a feature", R"("text": ["{0:&LEN:FID_5[.2]}{1:&N:FID_5}{2:&ON:FID_5}"])",
        "12.355%%FALSE"},
+      {"a parameter beyond ASCII", R"("text": ["{0:&HÖHE}"])", "99"},
       {"a reference to nothing", R"("text": ["{0:&NONE}"])", "&NONE"},
+      {"a text that begins like a reference", R"("text": ["{0:@D}{1:&LEN TYP}"])", "40&LEN TYP"},
+      {"the same before the value", R"("basic": true, "text": ["{0:&LEN @D}"])", "&LEN %[40%]"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

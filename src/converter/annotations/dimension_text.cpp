@@ -43,10 +43,10 @@ bool enterGroup(std::string_view* text) {
 // The text of a dimension can contain the value of a parameter or of another dimension. In its
 // place stands a reference with the name of the parameter or the other dimension: "&name}". Removes
 // a reference from the beginning of the text and returns the name. Returns "" when the text doesn't
-// begin with one.
+// begin with one, as in "&A @D}", which contains a code.
 std::string_view takeReference(std::string_view* text) {
-  const size_t end = text->find('}');
-  if (!text->starts_with('&') || end == std::string_view::npos || end == 1) return "";
+  const size_t end = text->find_first_of("@}");
+  if (!text->starts_with('&') || end == text->npos || (*text)[end] == '@' || end == 1) return "";
   const std::string_view name = text->substr(1, end - 1);
   text->remove_prefix(end + 1);
   return name;

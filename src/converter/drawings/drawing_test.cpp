@@ -192,6 +192,17 @@ TEST_F(Drawings, AreExportedByTheHost) {
   for (const auto& [name, text] : files()) EXPECT_FALSE(name.ends_with(".log.1"));
 }
 
+TEST_F(Drawings, NameTheirSheetsInAnyLanguage) {
+  model("plan.drw", R"({"models": ["wedge.prt"],
+    "sheets": [{"name": "ÄNSICHT (A", "size": 9, "width": 420, "height": 297},
+               {"name": "正面図", "size": 9, "width": 420, "height": 297}]})");
+  want("adapter/outputDXFDrawing=4\n");
+  ASSERT_EQ(convert(), 0) << messages_;
+  const std::string pdf = files()["plan.pdf"];
+  EXPECT_THAT(pdf, HasSubstr("/F 24 Tf 30 30 Td (\xC4NSICHT \\(A) Tj")) << "in Windows-1252";
+  EXPECT_THAT(pdf, HasSubstr("/G 24 Tf 30 30 Td <6B63976256F3> Tj")) << "in UTF-16";
+}
+
 TEST_F(Drawings, BringTheirModels) {
   recipe("adapter/convDrawingModels=1\n");
   EXPECT_EQ(convert(), 0) << messages_;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <cctype>
 #include <cstdlib>
 
 #include "driver/dvcon/finish.h"
@@ -13,6 +12,7 @@
 #include "foundation/dpg/guard.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/system.h"
+#include "platform/plat/ascii.h"
 #include "platform/plat/time.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/merge.h"
@@ -122,7 +122,7 @@ void sleepBeforeAnswer() {
 // Returns a file name in the form that servers expect. If it begins with a drive letter, it gets
 // backslashes.
 std::string nameForServer(std::string name) {
-  if (name.size() > 2 && isalpha(static_cast<unsigned char>(name[0])) && name[1] == ':') {
+  if (name.size() > 2 && plat::IsLetter(name[0]) && name[1] == ':') {
     std::replace(name.begin(), name.end(), '/', '\\');
   }
   return name;

@@ -3,13 +3,13 @@
 
 #include <unistd.h>
 
-#include <cctype>
 #include <cstdio>
 #include <string>
 
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/message.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 
 namespace {
@@ -93,7 +93,7 @@ void ask(const std::string& question) {
 
 int readAnswer() {
   char key;
-  return read(STDIN_FILENO, &key, 1) == 1 ? tolower(static_cast<unsigned char>(key)) : -1;
+  return read(STDIN_FILENO, &key, 1) == 1 ? dpgToLower(static_cast<unsigned char>(key)) : -1;
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "foundation/dfu/earlier_files.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dfu/zip_private.h"
+#include "foundation/dpg/charset.h"
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
@@ -23,6 +24,7 @@
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
 #include "platform/plat/path.h"
+#include "platform/plat/text.h"
 
 namespace {
 
@@ -45,6 +47,20 @@ std::string nameBelow(std::string name) {
   }
   const bool hasDrive = below.size() >= 2 && below[1] == ':';
   return hasDrive ? "" : below;
+}
+
+// Returns the name of an entry that isn't marked as UTF-8. Unix programs store names as they are. A
+// name that isn't UTF-8 comes from Windows, and is in the character set that its language had under
+// DOS.
+std::string olderName(const char* stored) {
+  if (plat::IsUtf8(stored)) return stored;
+  const int32_t language = dpgLanguageGetSystem();
+  const bool isAsian = language == DPG_LANGUAGE_JAPANESE || language == DPG_LANGUAGE_KOREAN ||
+                       language == DPG_LANGUAGE_CHINESE_SIMPLIFIED ||
+                       language == DPG_LANGUAGE_CHINESE_TRADITIONAL;
+  if (isAsian) return dpgStringUtf8ToSystem(dpgStringToUtf8(dpgLanguageCharSetGet(), stored));
+  std::string name;
+  return plat::FromCodePage("CP437", stored, &name) ? dpgStringUtf8ToSystem(name.c_str()) : stored;
 }
 
 // Returns true when a folder in the path `name` below `folder` is a link, through which the file
@@ -142,8 +158,8 @@ class Unpacker {
                  archive_.c_str());
       return true;
     }
-    const std::string name =
-        nameBelow(information.flag & kUtf8Names ? dpgStringUtf8ToSystem(stored) : stored);
+    const std::string name = nameBelow(information.flag & kUtf8Names ? dpgStringUtf8ToSystem(stored)
+                                                                     : olderName(stored));
     if (name.empty() || information.size_filename >= sizeof stored ||
         leadsThroughLink(folder_, name)) {
       dpgWarning(1, "Left out \"%s\" of zip file \"%s\": it has no place in the folder\n", stored,

@@ -98,6 +98,21 @@ TEST_F(dfuZip, AFolderThereAndBack) {
   free(paths);
 }
 
+TEST_F(dfuZip, NamesMayBeInTheOldCharacterSetOfTheFormat) {
+  void* zip = dfuZipOpen(archive.c_str(), APPEND_STATUS_CREATE);
+  for (const char* name : {"gr\x94\xE1"
+                           "e",
+                           "größe 2"}) {
+    const zip_fileinfo information = {};
+    zipOpenNewFileInZip(zip, name, &information, nullptr, 0, nullptr, 0, nullptr, 0, 0);
+    zipCloseFileInZip(zip);
+  }
+  ASSERT_EQ(zipClose(zip, nullptr), ZIP_OK);
+  EXPECT_EQ(unpack(), 1);
+  EXPECT_TRUE(folder.has("out/größe"));
+  EXPECT_TRUE(folder.has("out/größe 2"));
+}
+
 // Whoever may write in a folder can put a link in the place of a subfolder while it is packed.
 TEST_F(dfuZip, AFolderThatBecomesALinkIsNotFollowed) {
   static std::string sub;

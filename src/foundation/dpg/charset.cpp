@@ -1,8 +1,11 @@
 #include "foundation/dpg/charset.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
+#include <iterator>
 #include <string>
+#include <string_view>
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/module.h"
@@ -173,6 +176,15 @@ Locale detectLocale(Locale known) {
   return known;
 }
 
+// Returns whether a Chinese locale, in lower case, stands for a place where people write traditional
+// characters: Taiwan, Hong Kong and Macao, as in "zh_TW", "zh_HK" and "zh_Hant".
+bool isTraditional(std::string_view locale) {
+  if (locale.find("hans") != locale.npos) return false;
+  const char* const kMarks[] = {"t", "hk", "hong", "mo", "macao", "macau"};
+  return std::any_of(std::begin(kMarks), std::end(kMarks),
+                     [=](const char* mark) { return locale.find(mark) != locale.npos; });
+}
+
 // Prints a debug message when another character set was chosen for the system than the environment
 // asks for.
 void reportOverride() {
@@ -265,8 +277,8 @@ int32_t dpgLanguageFromLocale(const char* text) {
   dpgStrlwr(locale.data());
   if (locale.size() < 2) return locale == "c" ? +DPG_LANGUAGE_ENGLISH : 0;
 
-  const int32_t chinese = locale.find('t') == std::string::npos ? DPG_LANGUAGE_CHINESE_SIMPLIFIED
-                                                                : DPG_LANGUAGE_CHINESE_TRADITIONAL;
+  const int32_t chinese =
+      isTraditional(locale) ? DPG_LANGUAGE_CHINESE_TRADITIONAL : DPG_LANGUAGE_CHINESE_SIMPLIFIED;
   for (int32_t language = DPG_LANGUAGE_COUNT - 1; locale.size() >= 4 && language > 0; language--) {
     if (dpgStrnicmp(kLanguages[language].name, locale.c_str(), 4) != 0) continue;
     return language == DPG_LANGUAGE_CHINESE_TRADITIONAL ? chinese : language;

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -31,6 +33,17 @@ constexpr const char* kProgramExtensions[] = {".com", ".exe", ".btm", ".bat", ".
 bool endsWith(const std::string& name, const char* ending) {
   const size_t length = strlen(ending);
   return name.size() >= length && dpgStricmp(name.c_str() + name.size() - length, ending) == 0;
+}
+
+// Converts the contents of a text file to UTF-8, as DPG_READ_AS_UTF8 says.
+std::string asUtf8(const std::string& text) {
+  if (text.starts_with("\xEF\xBB\xBF")) return text.substr(3);
+  std::string utf8;
+  if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF")) {
+    plat::FromCodePage("UTF-16", text, &utf8);
+    return utf8;
+  }
+  return plat::IsUtf8(text) ? text : dpgStringToUtf8(dpgLanguageCharSetGet(), text.c_str());
 }
 
 // Copies a file. With plat::COPY_CONTENTS_ONLY in `flags`, the copy gets the permissions and times
@@ -182,6 +195,7 @@ char* dpgFileReadContents(const char* path, uint32_t flags) {
   fclose(file);
   if (failed || (contents.empty() && (flags & DPG_READ_EMPTY_IS_NULL))) return nullptr;
 
+  if (flags & DPG_READ_AS_UTF8) contents = asUtf8(contents);
   if (flags & DPG_READ_TEXT) {
     constexpr char kControlZ = 26;
     if (contents.ends_with(kControlZ)) contents.pop_back();

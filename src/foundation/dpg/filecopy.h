@@ -22,6 +22,9 @@ int dpgFileNameRemoveBackup(const char* backup, int levels);
 enum dpgReadFlag : uint32_t {
   DPG_READ_EMPTY_IS_NULL = 0x1,
   DPG_READ_TEXT = 0x2,  // CR LF becomes LF, and a control-Z at the end is removed
+  // A text in UTF-16, or in the language's older character set, becomes UTF-8, as it is used here. A
+  // mark at its start, which tells the encoding, is removed.
+  DPG_READ_AS_UTF8 = 0x4,
 };
 // Returns the contents of a file with a terminating zero, or null when the file can't be read. The
 // caller frees the text. `flags` are DPG_READ_...

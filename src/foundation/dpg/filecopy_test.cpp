@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include "foundation/dpg/charset.h"
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
@@ -105,6 +106,13 @@ TEST_F(dpgFileTest, ReadContents) {
   const std::string file = folder.write("a", "x\r\n\ry\r\n\x1A");
   EXPECT_EQ(taken(dpgFileReadContents(file.c_str(), 0)), "x\r\n\ry\r\n\x1A");
   EXPECT_EQ(taken(dpgFileReadContents(file.c_str(), DPG_READ_TEXT)), "x\n\ry\n");
+  dpgLanguageSetByName("English");
+  const std::string_view notices[] = {
+      "\u00A9 us", "\xEF\xBB\xBF\u00A9 us", "\xA9 us", {"\xFF\xFE\xA9\0 \0u\0s\0", 10}};
+  for (const std::string_view notice : notices) {
+    const std::string name = folder.write("notice", std::string(notice));
+    EXPECT_EQ(taken(dpgFileReadContents(name.c_str(), DPG_READ_AS_UTF8)), "\u00A9 us");
+  }
   const std::string empty = folder.write("b", "");
   EXPECT_EQ(taken(dpgFileReadContents(empty.c_str(), 0)), "");
   EXPECT_EQ(taken(dpgFileReadContents(empty.c_str(), DPG_READ_EMPTY_IS_NULL)), "(null)");

@@ -1,7 +1,6 @@
 #include "foundation/dpg/regex.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstring>
 #include <set>
 #include <string_view>
@@ -9,6 +8,8 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/regex_steps.h"
 #include "foundation/dpg/system.h"
+#include "platform/plat/ascii.h"
+#include "platform/plat/letters.h"
 
 namespace {
 
@@ -145,8 +146,8 @@ class Search {
 
   bool isWordAt(int32_t position) const {
     if (position < 0 || position >= length()) return false;
-    const int byte = static_cast<int>(byteAt(position));
-    return isalnum(byte) || byte == '_';
+    const char c = text_[static_cast<size_t>(position)];
+    return plat::IsLetter(c) || plat::IsDigit(c) || c == '_';
   }
 
   bool isPlace(int32_t assertion, int32_t position) const {
@@ -202,6 +203,23 @@ void storeGroups(meRegex* expression, int32_t start, int32_t end,
   }
 }
 
+// An expression for one character in UTF-8: a first byte, and those that continue it.
+constexpr char kOneCharacter[] = "[^\\n\\x80-\\xBF][\\x80-\\xBF]*";
+
+// Folds the letters beyond ASCII, whose case an expression doesn't know. ASCII letters are
+// unchanged: in an expression, \W isn't \w.
+std::string foldedBeyondAscii(std::string_view text) {
+  const auto isAscii = [](char c) { return (c & 0x80) == 0; };
+  std::string folded;
+  for (auto at = text.begin(); at != text.end();) {
+    const auto foreign = std::find_if_not(at, text.end(), isAscii);
+    const auto end = std::find_if(foreign, text.end(), isAscii);
+    folded.append(at, foreign) += plat::Folded({foreign, end});
+    at = end;
+  }
+  return folded;
+}
+
 // Converts a list of wildcard patterns such as "*.prt, part?.asm" to a regular expression.
 std::string expressionFromList(const std::string& text, const char* separators) {
   std::string expression;
@@ -218,7 +236,7 @@ std::string expressionFromList(const std::string& text, const char* separators) 
       if (c == '*') {
         expression += ".*";
       } else if (c == '?') {
-        expression += '.';
+        expression += kOneCharacter;
       } else {
         if (strchr("$.^+", c)) expression += '\\';
         expression += c;
@@ -253,9 +271,10 @@ void meRegexFree(meRegex* expression) { *expression = {}; }
 
 meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase) {
   if (!text) return nullptr;
-  const std::string pattern = dpgGetenv("KSTEL_REGEX_DONT_MODIFY_STR")
-                                  ? text
-                                  : expressionFromList(text, separators ? separators : "");
+  std::string pattern = dpgGetenv("KSTEL_REGEX_DONT_MODIFY_STR")
+                            ? text
+                            : expressionFromList(text, separators ? separators : "");
+  if (ignoreCase) pattern = foldedBeyondAscii(pattern);
   auto* expression = new meRegex;
   const uint32_t flags = ignoreCase ? uint32_t{ME_REGEX_IGNORE_CASE} : 0;
   const int status = meRegexComp(expression, pattern.c_str(), flags);
@@ -268,8 +287,10 @@ meRegex* RegexFromStr(const char* text, const char* separators, bool ignoreCase)
 
 int dpgRegexMatch(meRegex* expression, const char* text) {
   if (!expression) return -1;
-  const int length = text ? static_cast<int>(strlen(text)) : 0;
-  return meRegexExec(expression, text ? text : "", length, 0, length,
+  std::string whole = text ? text : "";
+  if (expression->flags & ME_REGEX_IGNORE_CASE) whole = foldedBeyondAscii(whole);
+  const int length = static_cast<int>(whole.size());
+  return meRegexExec(expression, whole.c_str(), length, 0, length,
                      ME_REGEX_BUFFER_START | ME_REGEX_BUFFER_END | ME_REGEX_WHOLE);
 }
 

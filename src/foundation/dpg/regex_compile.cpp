@@ -7,6 +7,7 @@
 #include "foundation/dpg/regex.h"
 #include "foundation/dpg/regex_steps.h"
 #include "foundation/dpg/text.h"
+#include "platform/plat/ascii.h"
 
 namespace {
 
@@ -32,6 +33,10 @@ struct Node {
   int max = 1;
 };
 
+// Texts are UTF-8, so a byte beyond ASCII is no letter, whatever the locale of the host says.
+int isLetter(int byte) { return byte < 0x80 && plat::IsLetter(static_cast<char>(byte)); }
+int isLetterOrDigit(int byte) { return isLetter(byte) || isdigit(byte); }
+
 template <class Test>
 ByteSet bytesThat(Test test) {
   ByteSet set;
@@ -49,13 +54,13 @@ ByteSet complement(ByteSet set) {
 // and w. An upper-case letter stands for all other bytes. Returns an empty set for any other
 // letter.
 ByteSet escapedClass(int letter) {
-  if (isupper(letter)) {
-    const ByteSet set = escapedClass(tolower(letter));
+  if (const int lower = dpgToLower(letter); lower != letter) {
+    const ByteSet set = escapedClass(lower);
     return set.any() ? complement(set) : set;
   }
   switch (letter) {
     case 'a':
-      return bytesThat(isalpha);
+      return bytesThat(isLetter);
     case 'd':
       return bytesThat(isdigit);
     case 'h':
@@ -63,13 +68,13 @@ ByteSet escapedClass(int letter) {
     case 'l':
       return bytesThat(islower);
     case 'm':
-      return bytesThat(isalnum);
+      return bytesThat(isLetterOrDigit);
     case 's':
       return bytesThat(isspace);
     case 'u':
       return bytesThat(isupper);
     case 'w':
-      return bytesThat([](int c) { return isalnum(c) || c == '_'; });
+      return bytesThat([](int c) { return isLetterOrDigit(c) || c == '_'; });
     default:
       return {};
   }
@@ -79,9 +84,9 @@ constexpr struct {
   const char* name;
   int (*test)(int);
 } kNamedClasses[] = {
-    {"space", isspace}, {"blank", isspace}, {"digit", isdigit}, {"upper", isupper},
-    {"lower", islower}, {"alpha", isalpha}, {"alnum", isalnum}, {"print", isprint},
-    {"punct", ispunct}, {"graph", isgraph}, {"cntrl", iscntrl}, {"xdigit", isxdigit},
+    {"space", isspace}, {"blank", isspace},  {"digit", isdigit},         {"upper", isupper},
+    {"lower", islower}, {"alpha", isLetter}, {"alnum", isLetterOrDigit}, {"print", isprint},
+    {"punct", ispunct}, {"graph", isgraph},  {"cntrl", iscntrl},         {"xdigit", isxdigit},
 };
 
 class RegexParser {
@@ -273,8 +278,8 @@ class RegexParser {
   void addByte(int byte, ByteSet* set) const {
     set->set(static_cast<size_t>(byte));
     if (ignoreCase_) {
-      set->set(static_cast<size_t>(tolower(byte)));
-      set->set(static_cast<size_t>(toupper(byte)));
+      set->set(static_cast<size_t>(dpgToLower(byte)));
+      set->set(static_cast<size_t>(dpgToUpper(byte)));
     }
   }
 

@@ -167,7 +167,7 @@ TEST(meRegex, TheSamePatternIsCompiledOnce) {
 TEST(dpgRegex, PatternLists) {
   meRegex* list = RegexFromStr("*.prt,, part?.asm ", ",", false);
   ASSERT_NE(list, nullptr);
-  EXPECT_EQ(list->pattern, "\\(.*\\.prt\\)\\|\\(part.\\.asm\\)");
+  EXPECT_EQ(list->pattern, "\\(.*\\.prt\\)\\|\\(part[^\\n\\x80-\\xBF][\\x80-\\xBF]*\\.asm\\)");
   EXPECT_EQ(dpgRegexMatch(list, "bolt.prt"), 1);
   EXPECT_EQ(dpgRegexMatch(list, "part1.asm"), 1);
   EXPECT_EQ(dpgRegexMatch(list, "bolt.prt.bak"), 0);
@@ -179,6 +179,13 @@ TEST(dpgRegex, PatternLists) {
   list = RegexFromStr("ISO+DIM", ",", true);
   EXPECT_EQ(dpgRegexMatch(list, "iso+dim"), 1);
   EXPECT_EQ(dpgRegexMatch(list, "isoodim"), 0);
+  dpgRegexFree(&list);
+
+  list = RegexFromStr("側?図,ВИД ?", ",", true);
+  EXPECT_EQ(dpgRegexMatch(list, "側面図"), 1);
+  EXPECT_EQ(dpgRegexMatch(list, "側図"), 0);
+  EXPECT_EQ(dpgRegexMatch(list, "側面面図"), 0);
+  EXPECT_EQ(dpgRegexMatch(list, "Вид А"), 1);
   dpgRegexFree(&list);
 
   EXPECT_EQ(RegexFromStr("a[", ",", true), nullptr);

@@ -7,18 +7,23 @@
 #include <cstring>
 #include <map>
 
+#include "foundation/dpg/charset.h"
+#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/system.h"
+#include "foundation/drcp/output_text.h"
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/drcp/settings_table.h"
 #include "foundation/dreg/registry.h"
 #include "platform/plat/lasting.h"
+#include "platform/plat/letters.h"
 
 namespace {
 
 // The recipes (files with settings) that were checked in this job. The value is true when settings
 // had to be removed.
 plat::Lasting<std::map<std::string, bool>> toldFiles;
+bool areLettersTold = false;  // whether this job has warned of lost letters
 
 // The number at the start of a setting's value, "0" when there is none. `isWhole` is true when
 // nothing but a unit such as "mm" follows.
@@ -108,7 +113,28 @@ void drcpSettingsCheck(dregNode* contents, dregNode* below, const std::string& f
   (*toldFiles)[file] = !isWhole;
 }
 
-void drcpWarnAgain() { toldFiles->clear(); }
+const char* drcpOutputText(int32_t target, int32_t source, const char* text) {
+  const char* converted = dpgStringConvert(target, source, text);
+  if (converted == text) return converted;
+  const auto isLossy = [&] {
+    return std::count(converted, converted + strlen(converted), '?') >
+           std::count(text, text + strlen(text), '?');
+  };
+  if (isLossy()) converted = dpgStringConvert(target, source, plat::Composed(text).c_str());
+  if (!areLettersTold && isLossy()) {
+    areLettersTold = true;
+    dpgWarning(1,
+               "Letters that %s lacks are written as \"?\", as in \"%s\": choose another language "
+               "(language), or UTF-8 for .ed files (outputUTF8Ed=1)\n",
+               dpgCharSetGetName(target), text);
+  }
+  return converted;
+}
+
+void drcpWarnAgain() {
+  toldFiles->clear();
+  areLettersTold = false;
+}
 
 bool drcpSettingCheck(const std::string& path, const char* value, const char* below,
                       const std::string& place) {

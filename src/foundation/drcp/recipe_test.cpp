@@ -8,8 +8,10 @@
 #include <memory>
 #include <string>
 
+#include "foundation/dpg/charset.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/hooks.h"
+#include "foundation/drcp/output_text.h"
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/dreg/registry.h"
 #include "platform/plat/test_folder.h"
@@ -168,6 +170,23 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
             "<unknown program> Warning: The line \"adapter/dglTolMax 0.1\" has no \"=\" and sets "
             "nothing in [" +
                 folder.path + "user.rcp]\n");
+}
+
+TEST_F(drcpTest, LostLettersAreToldOncePerJob) {
+  const auto convert = [](const char* text) {
+    return std::string(drcpOutputText(DPG_CHARSET_CP1252, DPG_CHARSET_UTF8, text));
+  };
+  for (int job = 0; job < 2; job++) {
+    drcpWarnAgain();
+    testing::internal::CaptureStderr();
+    for (const char* text : {"caf\u00E9?", "cafe\u0301?"}) EXPECT_EQ(convert(text), "caf\xE9?");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    testing::internal::CaptureStderr();
+    for (int time = 0; time < 2; time++) EXPECT_EQ(convert("\u6B6F"), "?");
+    const std::string said = testing::internal::GetCapturedStderr();
+    EXPECT_NE(said.find("as in \"\u6B6F\""), std::string::npos) << said;
+    EXPECT_EQ(said.find("Warning"), said.rfind("Warning"));
+  }
 }
 
 TEST_F(drcpTest, Numbers) {

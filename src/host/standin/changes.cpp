@@ -1,8 +1,6 @@
 // The plug-in's changes to models. The models in memory change at once; ZemMdlnameBackup writes
 // files with the same changes.
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cstdio>
 #include <functional>
@@ -17,6 +15,7 @@
 #include "host/standin/session.h"
 #include "host/standin/units.h"
 #include "platform/plat/file.h"
+#include "platform/plat/letters.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
 
@@ -62,7 +61,7 @@ void nameComponents(const Model& model, json& file) {
     const Component* component = feature ? feature->component.get() : nullptr;
     if (!component || !component->model) continue;
     if (savedWith(component->model) != component->model) continue;
-    if (strcasecmp(component->model->fileName().c_str(), component->file.c_str()) == 0) continue;
+    if (plat::IsSameInAnyCase(component->model->fileName(), component->file)) continue;
     item["model"] = component->model->fileName();
     item.erase("instance");
   }

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "host/standin/serve.h"
+#include "platform/plat/text.h"
 
 using namespace host;
 
@@ -30,9 +31,44 @@ double host::sheetUnit(int unit) {
   }
 }
 
+namespace {
+
+// Returns PDF commands that choose a font and write `text` with it. F is an ordinary font with the
+// letters of western languages. G stands for a font of the reader's that has the other letters; its
+// characters are those of UTF-16.
+std::string pdfText(const std::string& text) {
+  constexpr char kDigits[] = "0123456789ABCDEF";
+  std::string bytes, shown;
+  if (plat::ToCodePage("CP1252", text, &bytes)) {
+    for (const char byte : bytes) {
+      if (byte == '(' || byte == ')' || byte == '\\') shown += '\\';
+      shown += byte;
+    }
+    return "/F 24 Tf 30 30 Td (" + shown + ") Tj";
+  }
+  plat::ToCodePage("UTF-16BE", text, &bytes);
+  for (const char byte : bytes) shown += {kDigits[byte >> 4 & 15], kDigits[byte & 15]};
+  return "/G 24 Tf 30 30 Td <" + shown + "> Tj";
+}
+
+// Tells readers which letters the characters of font G are, so that they can find and copy a text.
+constexpr char kLettersOfG[] =
+    "/CIDInit /ProcSet findresource begin 12 dict begin begincmap\n"
+    "/CMapName /Letters def /CMapType 2 def\n"
+    "1 begincodespacerange <0000> <FFFF> endcodespacerange\n"
+    "1 beginbfrange <0000> <FFFF> <0000> endbfrange\n"
+    "endcmap end end";
+
+std::string pdfStream(const std::string& content) {
+  return "<< /Length " + std::to_string(content.size()) + " >>\nstream\n" + content + "\nendstream";
+}
+
+}  // namespace
+
 std::string host::pdfOf(Model* model, const std::string& comment) {
   const Drawing& drawing = model->record<Drawing>();
-  constexpr int kFirstPage = 4;  // objects: catalogue, pages, font, then a page and its content
+  // Objects: catalogue, pages, font F, three for font G, then a page and its content.
+  constexpr int kFirstPage = 7;
   constexpr double kPoint = 25.4 / 72;
   std::string text = "%PDF-1.4\n" + comment, pages;
   std::vector<size_t> places;
@@ -46,10 +82,18 @@ std::string host::pdfOf(Model* model, const std::string& comment) {
   }
   add("<< /Type /Catalog /Pages 2 0 R >>");
   add("<< /Type /Pages /Count " + count + " /Kids [" + pages + "] >>");
-  add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>");
+  add("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
+  add("<< /Type /Font /Subtype /Type0 /BaseFont /Letters /Encoding /Identity-H"
+      " /DescendantFonts [5 0 R] /ToUnicode 6 0 R >>");
+  // W and DW are widths in thousandths of the height: of a blank, of the letters of alphabets, and of
+  // all other characters.
+  add("<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Letters"
+      " /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>"
+      " /W [32 [278] 33 1535 600] /DW 1000 >>");
+  add(pdfStream(kLettersOfG));
   for (const Sheet& sheet : drawing.sheets) {
     const double unit = sheetUnit(sheet.unit) / kPoint;
-    std::string content = "BT /F 24 Tf 30 30 Td (" + sheet.name + ") Tj ET";
+    std::string content = "BT " + pdfText(sheet.name) + " ET";
     content += "\n0.0708661 0 0 0.0708661 0 0 cm 10 w";  // 40 units are a millimetre from here on
     for (const SheetLine& line : linesOn(sheet, *model)) {
       const char* command = " m";
@@ -59,10 +103,11 @@ std::string host::pdfOf(Model* model, const std::string& comment) {
       }
       content += " S";
     }
-    add("<< /Type /Page /Parent 2 0 R /Resources << /Font << /F 3 0 R >> >> /MediaBox [0 0 " +
+    add("<< /Type /Page /Parent 2 0 R /Resources << /Font << /F 3 0 R /G 4 0 R >> >>"
+        " /MediaBox [0 0 " +
         std::to_string(sheet.width * unit) + " " + std::to_string(sheet.height * unit) +
         "] /Contents " + std::to_string(places.size() + 2) + " 0 R >>");
-    add("<< /Length " + std::to_string(content.size()) + " >>\nstream\n" + content + "\nendstream");
+    add(pdfStream(content));
   }
   const std::string size = std::to_string(places.size() + 1), table = std::to_string(text.size());
   text += "xref\n0 " + size + "\n0000000000 65535 f \n";

@@ -180,6 +180,8 @@ TEST_F(Host, NamesTheFileAndTheKeyOfAFault) {
       {"circle in a list", "a.prt",
        R"({"solids": [{"id": 1, "extrusion": {"outline": [{"circle": [[0, 0], 4]}], "height": 2}}]})",
        "outline[0] is a circle: it stands alone, without a list"},
+      {"members of one name", "a.prt", R"({"instances": {"GRÖSSE": {}, "Grösse": {}}})",
+       "a.prt: the instances GRÖSSE and Grösse differ only in case"},
       {"id used twice", "a.prt", R"({"features": [{"id": 1, "type": 2}, {"id": 1, "type": 2}]})",
        "a.prt: features[1].id is used twice"},
   };

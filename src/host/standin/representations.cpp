@@ -2,13 +2,12 @@
 // how. Parts can have them, too. The master representation, which shows everything, has the id -1
 // and no entry in the model file.
 
-#include <strings.h>
-
 #include <cstdio>
 
 #include "host/standin/serve.h"
 #include "host/standin/session.h"
 #include "host/standin/states.h"
+#include "platform/plat/ascii.h"
 #include "platform/plat/text.h"
 
 using namespace host;
@@ -362,7 +361,7 @@ int ZemSimprepTypeGet(const ZemSimprep* simprep, int* type) {
 int ZemSimprepIsDefault(const ZemSimprep* simprep, int* flag) {
   const Representation* found = find(simprep);
   if (!found) return ZEM_TK_E_NOT_FOUND;
-  return answer(strcasecmp(found->name.c_str(), "DEFAULT REP") == 0, flag);
+  return answer(plat::IsSameIgnoringCase(found->name, "DEFAULT REP"), flag);
 }
 
 int ZemAsmcompVisibilityGet(const ZemAsmcomppath* path, const ZemSimprep* simprep, int* visible) {

@@ -1,8 +1,8 @@
 #include "host/standin/serve.h"
 
-#include <cctype>
 #include <cstring>
 
+#include "platform/plat/letters.h"
 #include "platform/plat/text.h"
 
 namespace host {
@@ -15,10 +15,7 @@ std::string readFileName(JsonObject& json, const char* key) {
   return name;
 }
 
-std::string lowered(std::string text) {
-  for (char& c : text) c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
-  return text;
-}
+std::string lowered(std::string text) { return plat::Lowered(text); }
 
 const Feature* featureOf(const ZemModelitem* item) {
   const bool isFeature = item->type == ZEM_ITEM_FEATURE && item->owner;

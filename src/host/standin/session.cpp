@@ -1,10 +1,7 @@
 #include "host/standin/session.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cassert>
-#include <cctype>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -14,6 +11,7 @@
 
 #include "host/standin/serve.h"
 #include "platform/plat/file.h"
+#include "platform/plat/letters.h"
 #include "platform/plat/path.h"
 #include "platform/plat/text.h"
 
@@ -33,7 +31,7 @@ void readSession(const std::string& file) {
 // ---- Models
 
 bool ByFileName::operator()(const std::string& a, const std::string& b) const {
-  const int order = strcasecmp(a.c_str(), b.c_str());
+  const int order = plat::CompareInAnyCase(a, b);
   return order != 0 ? order < 0 : a < b;
 }
 
@@ -41,7 +39,7 @@ namespace {
 
 // A family table lists instances, which are variants of one generic model.
 struct FamilyTable {
-  // For each name, in lower case: the keys that replace those of the generic model.
+  // For each name, as plat::Folded returns it: the keys that replace those of the generic model.
   std::map<std::string, nlohmann::json> instances;
   nlohmann::json common;  // the file of the generic model without the instances
   std::filesystem::file_time_type fileTime;
@@ -95,14 +93,16 @@ std::string withoutVersion(const std::string& fileName) {
 // Returns the model that is in memory under this name. Case is ignored as far as findModel says.
 Model* findKey(const std::string& fileName) {
   if (const auto* exact = lookUp(session.models, fileName)) return exact->get();
-  std::string first = fileName;  // the first in the order of ByFileName
-  for (char& c : first) c = static_cast<char>(toupper(static_cast<unsigned char>(c)));
   const auto isMeant = [&](const Model& model) {
     const std::string file = findFile(model.directory, fileName);
     return file.empty() || file.starts_with(model.directory + model.key);
   };
-  auto other = session.models.lower_bound(first);
-  while (other != session.models.end() && strcasecmp(other->first.c_str(), fileName.c_str()) == 0) {
+  auto other = session.models.lower_bound(fileName);
+  while (other != session.models.begin() &&
+         plat::IsSameInAnyCase(std::prev(other)->first, fileName)) {
+    --other;
+  }
+  while (other != session.models.end() && plat::IsSameInAnyCase(other->first, fileName)) {
     if (isMeant(*other->second)) return other->second.get();
     ++other;
   }
@@ -195,11 +195,17 @@ std::shared_ptr<const FamilyTable> readFamilyTable(const std::string& file,
     *content = readJson(file);
     if (!content->contains("instances")) return nullptr;
     auto table = std::make_shared<FamilyTable>();
+    std::map<std::string, std::string> names;  // as they are written, by their keys in the table
     for (const auto& [name, changes] : content->at("instances").items()) {
       if (!changes.is_object()) {
         throw std::runtime_error(file + ": instances hold no changes for " + name);
       }
-      table->instances[lowered(name)] = std::move(changes);
+      const std::string key = plat::Folded(name);
+      if (const auto [other, isNew] = names.emplace(key, name); !isNew) {
+        throw std::runtime_error(file + ": the instances " + other->second + " and " + name +
+                                 " differ only in case");
+      }
+      table->instances[key] = std::move(changes);
     }
     content->erase("instances");
     table->common = *content;
@@ -226,7 +232,8 @@ std::unique_ptr<Model> readWith(const std::string& directory, const std::string&
 // such instance.
 const nlohmann::json& changesOf(const FamilyTable* table, const Model& generic,
                                 const std::string& instance) {
-  const nlohmann::json* changes = table ? lookUp(table->instances, instance) : nullptr;
+  const nlohmann::json* changes =
+      table ? lookUp(table->instances, plat::Folded(instance)) : nullptr;
   if (!changes) throw std::runtime_error(generic.file + ": has no instance " + instance);
   return *changes;
 }
@@ -353,8 +360,8 @@ ZemStatus eraseModel(Model* model, bool withComponents) {
   releaseComponents(model, withComponents);
   const std::string key = model->key, changed = key + " as ";
   session.models.erase(key);
-  const auto isAlike = [&](const std::string& key) {
-    return strncasecmp(key.c_str(), changed.c_str(), changed.size()) == 0;
+  const auto isAlike = [&](std::string_view key) {
+    return plat::TakeStartInAnyCase(&key, changed) == 0;
   };
   auto other = session.models.lower_bound(changed);
   while (other != session.models.end() && isAlike(other->first)) {

@@ -20,7 +20,7 @@ void host::readState(JsonObject& json, int type, size_t index, Model* model, Sta
   state->id = json.get<int>("id");
   state->name = json.get<std::string>("name");
   if (state->id <= 0) json.fail("id", "must be above 0");
-  if (state->name.empty() || state->name.size() >= ZEM_NAME_SIZE) {
+  if (state->name.empty() || plat::ToUtf16(state->name).size() >= ZEM_NAME_SIZE) {
     json.fail("name", "must have 1 to 31 characters");
   }
   const auto [item, isNew] = model->items[type].try_emplace(state->id);

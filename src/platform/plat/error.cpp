@@ -2,8 +2,10 @@
 
 #include <cstring>
 
+#include "platform/plat/host_text.h"
+
 namespace plat {
 
-std::string ErrorText(int errorNumber) { return strerror(errorNumber); }
+std::string ErrorText(int errorNumber) { return FromLocale(strerror(errorNumber)); }
 
 }  // namespace plat

@@ -4,6 +4,6 @@
 
 namespace plat {
 
-std::string ErrorText(int errorNumber);  // Returns the system's message for an errno value.
+std::string ErrorText(int errorNumber);  // Returns the system's message for errno, in UTF-8.
 
 }  // namespace plat

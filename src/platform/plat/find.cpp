@@ -4,16 +4,15 @@
 
 #include <algorithm>
 
-#include "platform/plat/ascii.h"
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/letters.h"
 #include "platform/plat/path.h"
 #include "platform/plat/wildcards.h"
 
 namespace plat {
 
 bool MatchName(std::string_view pattern, std::string_view name) {
-  return MatchWildcards(pattern == "*.*" ? "*" : pattern, name,
-                        [](char a, char b) { return ToLower(a) == ToLower(b); });
+  return MatchWildcards<char>(Folded(pattern == "*.*" ? "*" : pattern), Folded(name));
 }
 
 std::vector<FoundFile> Find(std::string_view pattern, std::vector<std::string>* unusable) {
@@ -42,7 +41,7 @@ std::vector<FoundFile> Find(std::string_view pattern, std::vector<std::string>* 
   });
   if (!isWhole) return {};
   std::sort(files.begin(), files.end(), [](const FoundFile& a, const FoundFile& b) {
-    const int order = CompareIgnoringCase(a.name, b.name);
+    const int order = CompareInAnyCase(a.name, b.name);
     return order != 0 ? order < 0 : a.name < b.name;
   });
   return files;

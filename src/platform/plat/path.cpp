@@ -17,6 +17,7 @@
 #include "platform/plat/ascii.h"
 #include "platform/plat/folder_entries.h"
 #include "platform/plat/lasting.h"
+#include "platform/plat/letters.h"
 
 namespace plat {
 namespace {
@@ -28,7 +29,7 @@ bool IsThere(const std::string& path) {
 // ---- Folder listings, kept for names that aren't there: a job may ask for thousands of them
 
 bool SortsBefore(const std::string& a, const std::string& b) {
-  const int order = CompareIgnoringCase(a, b);
+  const int order = CompareInAnyCase(a, b);
   return order != 0 ? order < 0 : a < b;
 }
 
@@ -110,12 +111,13 @@ SharedListing ListFolder(const std::string& folder, bool forOneName = false) {
 std::string EntryIgnoringCase(const SharedListing& listing, const std::string& name) {
   auto entry = std::lower_bound(listing->names.begin(), listing->names.end(), name,
                                 [](const std::string& candidate, const std::string& wanted) {
-                                  return CompareIgnoringCase(candidate, wanted) < 0;
+                                  return CompareInAnyCase(candidate, wanted) < 0;
                                 });
   std::string found;
   std::ptrdiff_t longest = -1;
-  for (; entry != listing->names.end() && IsSameIgnoringCase(*entry, name); entry++) {
-    const auto alike = std::mismatch(name.begin(), name.end(), entry->begin()).first - name.begin();
+  for (; entry != listing->names.end() && IsSameInAnyCase(*entry, name); entry++) {
+    const auto alike =
+        std::mismatch(name.begin(), name.end(), entry->begin(), entry->end()).first - name.begin();
     if (alike > longest) found = *entry;
     longest = std::max(longest, alike);
   }
@@ -128,35 +130,46 @@ std::string EntryIgnoringCase(const SharedListing& listing, const std::string& n
 std::string EntryIgnoringCase(const std::string& folder, const std::string& name) {
   if (const SharedListing kept = ListFolder(folder, true)) return EntryIgnoringCase(kept, name);
   auto listing = std::make_shared<Listing>();
-  const char first = ToLower(name[0]);
   ForEachEntry(opendir(folder.empty() ? "." : folder.c_str()), [&](const dirent& entry) {
-    if (ToLower(entry.d_name[0]) != first || !IsSameIgnoringCase(entry.d_name, name)) return;
-    listing->names.emplace_back(entry.d_name);
+    if (IsSameInAnyCase(entry.d_name, name)) listing->names.emplace_back(entry.d_name);
   });
   std::sort(listing->names.begin(), listing->names.end(), SortsBefore);
   return EntryIgnoringCase(listing, name);
+}
+
+// Calls use(entry, rest) for each entry of a folder that begins with `start` in any case; `rest` is
+// what follows there.
+template <class Use>
+void ForEachWithStart(const SharedListing& listing, std::string_view start, const Use& use) {
+  auto entry = std::lower_bound(listing->names.begin(), listing->names.end(), start,
+                                [](std::string_view name, std::string_view from) {
+                                  return TakeStartInAnyCase(&name, from) < 0;
+                                });
+  for (; entry != listing->names.end(); entry++) {
+    std::string_view rest = *entry;
+    if (TakeStartInAnyCase(&rest, start) != 0) return;
+    use(*entry, rest);
+  }
+}
+
+// Returns the number of a version, or -1 when `text` isn't one.
+long VersionNumber(std::string_view text) {
+  const bool isNumber = !text.empty() && text.find_first_not_of("0123456789") == text.npos;
+  return isNumber ? strtol(std::string(text).c_str(), nullptr, 10) : -1;
 }
 
 // Returns the newest version of a file: the entry NAME.NUMBER with the greatest number, or "" when
 // there is none.
 std::string NewestVersion(const SharedListing& listing, const std::string& name, bool ignoreCase) {
   const std::string begin = name + ".";
-  const auto compare = [&](const std::string& entry) {
-    return CompareIgnoringCase(std::string_view(entry).substr(0, begin.size()), begin);
-  };
-  auto entry = std::lower_bound(
-      listing->names.begin(), listing->names.end(), begin,
-      [&](const std::string& candidate, const std::string&) { return compare(candidate) < 0; });
   std::string newest;
   long newestNumber = -1;
-  for (; entry != listing->names.end() && compare(*entry) == 0; entry++) {
-    const char* digits = entry->c_str() + begin.size();
-    char* end = nullptr;
-    const long number = IsDigit(*digits) ? strtol(digits, &end, 10) : -1;
-    if (number <= newestNumber || *end || (!ignoreCase && !entry->starts_with(begin))) continue;
-    newest = *entry;
+  ForEachWithStart(listing, begin, [&](const std::string& entry, std::string_view rest) {
+    const long number = VersionNumber(rest);
+    if (number <= newestNumber || (!ignoreCase && !entry.starts_with(begin))) return;
+    newest = entry;
     newestNumber = number;
-  }
+  });
   return newest;
 }
 
@@ -222,19 +235,12 @@ bool HasOtherSpelling(std::string_view name) {
   const size_t last = path.rfind('/') + 1;
   const std::string file = path.substr(last);
   const SharedListing listing = ListFolder(path.substr(0, last));
-  const auto compare = [&](const std::string& entry) {
-    return CompareIgnoringCase(std::string_view(entry).substr(0, file.size()), file);
-  };
-  auto entry = std::lower_bound(
-      listing->names.begin(), listing->names.end(), file,
-      [&](const std::string& candidate, const std::string&) { return compare(candidate) < 0; });
-  for (; entry != listing->names.end() && compare(*entry) == 0; entry++) {
-    const std::string_view rest = std::string_view(*entry).substr(file.size());
-    const bool isVersion =
-        rest.size() > 1 && rest[0] == '.' && rest.find_first_not_of("0123456789", 1) == rest.npos;
-    if ((rest.empty() || isVersion) && !entry->starts_with(file)) return true;
-  }
-  return false;
+  bool isThere = false;
+  ForEachWithStart(listing, file, [&](const std::string& entry, std::string_view rest) {
+    const bool isVersion = rest.starts_with('.') && VersionNumber(rest.substr(1)) >= 0;
+    isThere |= (rest.empty() || isVersion) && !entry.starts_with(file);
+  });
+  return isThere;
 }
 
 std::string NewPath(std::string_view name) {

@@ -48,6 +48,20 @@ TEST(Path, ANameOfAnotherCaseIsFoundOnlyWhenTheExactOneIsMissing) {
   EXPECT_FALSE(plat::HasOtherSpelling(at + "Models"));
 }
 
+TEST(Path, LettersOfAllLanguagesHaveCase) {
+  const TestFolder folder;
+  const std::string& at = folder.path;
+  folder.write("Größe/ГАЙКА.prt", "");
+  folder.write("Größe/Вал.prt.2", "");
+  for (int time = 0; time < 3; time++) {  // also when the folder's entries are known
+    EXPECT_EQ(plat::ExistingPath(at + "GRÖßE/Гайка.PRT"), at + "Größe/ГАЙКА.prt");
+    EXPECT_EQ(plat::ExistingVersion(at + "GRÖßE/ВАЛ.prt"), at + "Größe/Вал.prt.2");
+  }
+  EXPECT_TRUE(plat::HasOtherSpelling(at + "Größe/вал.prt"));
+  EXPECT_FALSE(plat::HasOtherSpelling(at + "Größe/Вал.prt"));
+  EXPECT_EQ(plat::Find(at + "größe/г*").size(), 1u);
+}
+
 TEST(Path, AFolderIsListedAgainOnlyWhenItHasChanged) {
   const TestFolder folder;
   const std::string& at = folder.path;

@@ -6,10 +6,10 @@
 #include <cerrno>
 #include <cstdint>
 
+#include "platform/plat/utf8.h"
+
 namespace plat {
 namespace {
-
-constexpr uint32_t kRawByte = 0xDC00;  // an invalid byte b becomes the lone surrogate 0xDC00 + b
 
 // Starts the conversion of a text between UTF-8 and UTF-16: copies the ASCII characters with which
 // it begins, and returns their number. Most texts contain no others, and copying them without
@@ -24,37 +24,24 @@ size_t CopyAscii(From text, To* result) {
   return result->size();
 }
 
-// Returns the length of the valid UTF-8 sequence at the start of `text`, and stores the character
-// for which it stands. Returns 0 when the sequence isn't valid.
-size_t Sequence(std::string_view text, uint32_t* character) {
-  const auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
-  const uint8_t first = byte(0);
-  if (first < 0x80) {
-    *character = first;
-    return 1;
-  }
-  const size_t length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
-  if (first < 0xC2 || first > 0xF4 || text.size() < length) return 0;
-  uint32_t value = first & (0x7F >> length);
-  for (size_t i = 1; i < length; i++) {
-    if ((byte(i) & 0xC0) != 0x80) return 0;
-    value = value << 6 | (byte(i) & 0x3F);
-  }
-  const bool shortest = length == 2 || (length == 3 ? value >= 0x800 : value >= 0x10000);
-  if (!shortest || value > 0x10FFFF || (value >= 0xD800 && value < 0xE000)) return 0;
-  *character = value;
-  return length;
-}
-
-void AppendUtf8(uint32_t c, std::string* text) {
-  if (c < 0x80) {
-    *text += static_cast<char>(c);
-    return;
-  }
-  const int more = c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-  static constexpr uint8_t kLead[] = {0, 0xC0, 0xE0, 0xF0};
-  *text += static_cast<char>(kLead[more] | c >> (6 * more));
-  for (int i = more - 1; i >= 0; i--) *text += static_cast<char>(0x80 | (c >> (6 * i) & 0x3F));
+// Converts `in`, and appends the result to `text`. Advances `in` to the first character that the
+// target doesn't have, and then returns false. With `in` null, iconv writes what it has kept back:
+// in Hebrew and Vietnamese a letter waits for an accent that may follow.
+bool Append(iconv_t converter, std::string_view* in, std::string* text) {
+  char* at = in ? const_cast<char*>(in->data()) : nullptr;
+  size_t left = in ? in->size() : 0;
+  size_t status;
+  int error;
+  do {
+    char buffer[1024];
+    char* out = buffer;
+    size_t room = sizeof buffer;
+    status = iconv(converter, in ? &at : nullptr, &left, &out, &room);
+    error = errno;
+    text->append(buffer, out);
+  } while (status == static_cast<size_t>(-1) && error == E2BIG);
+  if (in) in->remove_prefix(in->size() - left);
+  return status != static_cast<size_t>(-1);
 }
 
 bool Convert(const char* from, const char* to, std::string_view text, std::string* result) {
@@ -62,26 +49,16 @@ bool Convert(const char* from, const char* to, std::string_view text, std::strin
   iconv_t converter = iconv_open(to, from);
   if (converter == reinterpret_cast<iconv_t>(-1)) return false;
   bool complete = true;
-  char* in = const_cast<char*>(text.data());
-  size_t left = text.size();
-  while (left > 0) {
-    char buffer[1024];
-    char* out = buffer;
-    size_t room = sizeof buffer;
-    const size_t status = iconv(converter, &in, &left, &out, &room);
-    const int error = errno;
-    result->append(buffer, out);
-    if (status == static_cast<size_t>(-1) && error != E2BIG) {
-      complete = false;
-      *result += '?';
-      // Skip all bytes of the character that can't be converted: each further byte would give
-      // another '?'.
-      do {
-        in++;
-        left--;
-      } while (left > 0 && from == std::string_view("UTF-8") && (*in & 0xC0) == 0x80);
-    }
+  while (!Append(converter, &text, result)) {
+    complete = false;
+    Append(converter, nullptr, result);
+    *result += '?';
+    // Skip all bytes of the character that can't be converted: each further byte would give another
+    // '?'.
+    do text.remove_prefix(1);
+    while (!text.empty() && from == std::string_view("UTF-8") && (text[0] & 0xC0) == 0x80);
   }
+  Append(converter, nullptr, result);
   iconv_close(converter);
   return complete;
 }

@@ -39,6 +39,12 @@ TEST(Text, CodePages) {
   EXPECT_FALSE(plat::ToCodePage("CP1252", "a\u30c6b", &text));
   EXPECT_EQ(text, "a?b");
   EXPECT_FALSE(plat::FromCodePage("no such page", "a", &text));
+
+  // In these sets a letter waits for an accent that may follow.
+  EXPECT_TRUE(plat::FromCodePage("CP1255", "\xF9\xEC\xE5\xED", &text));
+  EXPECT_EQ(text, "שלום");
+  EXPECT_FALSE(plat::FromCodePage("CP1258", "a\x8A", &text));
+  EXPECT_EQ(text, "a?");
 }
 
 // strcasecmp is right here, since the test runs in the "C" locale.

@@ -6,8 +6,8 @@
 #include <cstdio>
 #include <filesystem>
 
-#include "platform/plat/ascii.h"
 #include "platform/plat/file.h"
+#include "platform/plat/letters.h"
 #include "platform/plat/moves.h"
 #include "platform/plat/path.h"
 #include "platform/win/error.h"
@@ -42,7 +42,7 @@ bool areLinksOfOne(const std::string& from, const std::string& to) {
   struct stat a, b;
   if (lstat(from.c_str(), &a) != 0 || lstat(to.c_str(), &b) != 0) return false;
   if (!isSameFile(a, b) || a.st_nlink < 2) return false;
-  if (!plat::IsSameIgnoringCase(nameOf(from), nameOf(to))) return true;
+  if (!plat::IsSameInAnyCase(nameOf(from), nameOf(to))) return true;
   return stat(folderOf(from).c_str(), &a) == 0 && stat(folderOf(to).c_str(), &b) == 0 &&
          !isSameFile(a, b);
 }

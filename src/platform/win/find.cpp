@@ -6,9 +6,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/plat/ascii.h"
 #include "platform/plat/find.h"
 #include "platform/plat/folder_entries.h"
+#include "platform/plat/letters.h"
 #include "platform/win/error.h"
 #include "platform/win/paths.h"
 #include "platform/win/shared.h"
@@ -37,7 +37,7 @@ bool matches(std::string_view pattern, const std::string& name) {
 }
 
 bool sortsBefore(const std::string& a, const std::string& b) {
-  const int order = plat::CompareIgnoringCase(a, b);
+  const int order = plat::CompareInAnyCase(a, b);
   return order != 0 ? order < 0 : a < b;
 }
 

@@ -7,6 +7,7 @@
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
+#include "platform/plat/ascii.h"
 #include "platform/plat/file.h"
 #include "readers/biz/reader.h"
 #include "readers/content.h"
@@ -53,7 +54,7 @@ bool readFromPackage(dvfFile* file, dvfAssembly* node, const char* path, Edges* 
   if (dol6PackageShapeRead(file, node, path, node->shapeIndex, edges) != 0) return false;
   if (!node->shapeFileName) return true;
   std::string name = node->shapeFileName;
-  if (name.size() > 3 && strcasecmp(name.c_str() + name.size() - 3, ".ol") == 0) {
+  if (name.size() > 3 && plat::IsSameIgnoringCase(&name[name.size() - 3], ".ol")) {
     name.resize(name.size() - 3);
   }
   name += "_i" + std::to_string(node->shapeIndex) + ".???";

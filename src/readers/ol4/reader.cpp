@@ -21,6 +21,7 @@
 #include "mesh/dot/lod.h"
 #include "mesh/dot/octree.h"
 #include "mesh/dot/vertex.h"
+#include "platform/plat/ascii.h"
 #include "readers/content.h"
 #include "readers/ol4/directory.h"
 #include "readers/ol4/geometry.h"
@@ -228,9 +229,8 @@ class Reader {
         return true;
       case BODY_KIND:
       case ITEM_KIND: {
-        const std::string name(input_->text());
-        const uint8_t kind =
-            strcasecmp(name.c_str(), "solid") == 0 ? DVF_BODY_SOLID : DVF_BODY_OTHER;
+        const bool isSolid = plat::IsSameIgnoringCase(input_->text(), "solid");
+        const uint8_t kind = isSolid ? DVF_BODY_SOLID : DVF_BODY_OTHER;
         if (container()->owner->owner->kind != kind)
           use(dvfShapeFindBody(shape_, kind, 0, nullptr));
         return true;

@@ -19,6 +19,7 @@
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
 #include "geometry/dgl/edge_style.h"
+#include "platform/plat/letters.h"
 #include "platform/plat/text.h"
 #include "structure/dapp/file.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -206,30 +207,26 @@ bool findSource(drcpFile* recipe, Request* request) {
 std::string readFileNameFix(const drcpFile* recipe) {
   const std::string text = getText(recipe, "fileNameFix");
   if (text.empty()) return "";
-  std::string pairs;
-  for (size_t at = 0; at <= text.size();) {
+  std::string pairs, shown;
+  int count = 0;
+  for (size_t at = 0; at <= text.size(); count++) {
     const size_t end = std::min(text.find(',', at), text.size());
-    const std::string pair = text.substr(at, end - at);
+    const std::string_view pair = std::string_view(text).substr(at, end - at);
     const size_t equals = pair.find('=');
-    const bool good = equals != std::string::npos && equals > 0 && equals + 1 < pair.size() &&
+    const bool good = equals != pair.npos && equals > 0 && equals + 1 < pair.size() &&
                       !strchr("/\\:", pair[equals + 1]);
     if (!good) {
       dpgError(BAD_FILE_NAME_FIX, 1, "Invalid recipe File Name Fix setting [%s]\n", text.c_str());
       return "";
     }
-    pairs += pair[0];
-    pairs += pair[equals + 1];
+    std::string_view left = pair, right = pair.substr(equals + 1);
+    const std::string from(plat::TakeCharacter(&left)), to(plat::TakeCharacter(&right));
+    pairs += from + to;
+    shown += "      Mapping " + std::to_string(count) + " : [" + from + "] to [" + to + "]\n";
     at = end + 1;
   }
-  if (dpgMonitorIsOn(dvfModule, DVF_MONITOR_FILE_NAME)) {
-    const int count = static_cast<int>(pairs.size() / 2);
-    dpgMonitor(dvfModule, DVF_MONITOR_FILE_NAME, "File Name fix [%s] has %d values:\n",
-               text.c_str(), count);
-    for (int i = 0; i < count; i++) {
-      dpgMonitor(dvfModule, DVF_MONITOR_FILE_NAME, "      Mapping %d : [%c] to [%c]\n", i,
-                 pairs[2 * i], pairs[2 * i + 1]);
-    }
-  }
+  dpgMonitor(dvfModule, DVF_MONITOR_FILE_NAME, "File Name fix [%s] has %d values:\n%s",
+             text.c_str(), count, shown.c_str());
   return pairs;
 }
 

@@ -139,7 +139,7 @@ struct dvfFileSettings {
   bool repositoryOutput;
   dvfText repositoryVersion;
   dvfText repositoryDescription;
-  dvfText fileNameFix;  // pairs of bytes (from, to)
+  dvfText fileNameFix;  // pairs of characters (from, to)
   int32_t shapeCounter;
   int32_t textureCounter;
   int32_t kindCounters[kNameKinds];

@@ -4,15 +4,14 @@
 #include <string>
 #include <vector>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/documents/growing_list.h"
 #include "toolkit/documents/markup_rules.h"
-#include "toolkit/editing/case.h"
 
 namespace {
 
 std::string nameIn(htmlMode mode, std::string_view name) {
-  const std::string text(name);
-  return mode == HTML_MODE ? btkToCase(text.c_str(), BTK_CASE_UPPER) : text;
+  return mode == HTML_MODE ? htmlUpperCase(name) : std::string(name);
 }
 
 void freeText(const html_node* node, char* text) {
@@ -69,10 +68,13 @@ std::vector<html_node*> takeNodes(html_node* source, bool isWhole, bool isMoved)
 
 }  // namespace
 
-bool isSameName(std::string_view a, std::string_view b) {
-  return a.size() == b.size() &&
-         ascii_strnicmp(a.data(), b.data(), static_cast<int32_t>(a.size())) == 0;
+std::string htmlUpperCase(std::string_view name) {
+  std::string text(name);
+  for (char& c : text) c = plat::ToUpper(c);
+  return text;
 }
+
+bool isSameName(std::string_view a, std::string_view b) { return plat::IsSameIgnoringCase(a, b); }
 
 bool isHtmlElement(const html_node* node) {
   return node->kind != HTML_TEXT && isSameName(node->name, "HTML");

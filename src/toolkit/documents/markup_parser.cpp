@@ -6,7 +6,6 @@
 
 #include "toolkit/documents/markup.h"
 #include "toolkit/documents/markup_rules.h"
-#include "toolkit/editing/case.h"
 #include "toolkit/memory/memmgr.h"
 #include "toolkit/text/convert.h"
 
@@ -109,10 +108,6 @@ Token readToken(std::string_view& rest, bool isValue) {
   return token;
 }
 
-std::string upperCase(std::string_view text) {
-  return btkToCase(std::string(text).c_str(), BTK_CASE_UPPER);
-}
-
 // Reads the attributes of an element, up to the first piece of text that isn't one. With
 // `hasCapitals`, their names are converted to upper case.
 void readAttributes(html_node* node, std::string_view rest, bool hasCapitals) {
@@ -121,7 +116,7 @@ void readAttributes(html_node* node, std::string_view rest, bool hasCapitals) {
     if (!name.isThere() || name.isQuoted || name.equalsSigns > 1) return;
     const Token value = name.equalsSigns == 1 ? readToken(rest, true) : Token{};
     if (name.equalsSigns == 1 && !value.isThere()) return;
-    html_node_add_attr(node, hasCapitals ? upperCase(name.text) : std::string(name.text),
+    html_node_add_attr(node, hasCapitals ? htmlUpperCase(name.text) : std::string(name.text),
                        value.text);
   }
 }
@@ -170,7 +165,7 @@ class Parser {
     if (token.text.empty() || token.isQuoted || token.equalsSigns > 0 || token.text[0] == '!')
       return;
     const std::string name = mode_ == HTML_MODE && kind != HTML_DECLARATION
-                                 ? upperCase(token.text)
+                                 ? htmlUpperCase(token.text)
                                  : std::string(token.text);
     if (name[0] == '/') {
       if (kind == HTML_ELEMENT) close(std::string_view(name).substr(1));

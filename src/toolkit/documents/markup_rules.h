@@ -1,6 +1,9 @@
 // Inside the library: rules of HTML about elements, and functions that build a tree of markup.h.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "toolkit/documents/markup.h"
 
 // The two functions below return false for all elements of XML, where names have no meaning.
@@ -8,7 +11,8 @@ bool html_is_implicit_end(const html_node* element);  // the end tag is optional
 // Returns true for elements that have neither content nor an end tag, such as BR.
 bool html_is_empty_element(const html_node* element);
 
-// Compares two names, ignoring the case of ASCII letters.
+// Both functions only know the case of ASCII letters, so a name with others is found as it is written.
+std::string htmlUpperCase(std::string_view name);
 bool isSameName(std::string_view a, std::string_view b);
 bool isHtmlElement(const html_node* node);
 

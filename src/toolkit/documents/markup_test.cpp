@@ -107,6 +107,8 @@ TEST(Markup, ChangesAttributes) {
   EXPECT_FALSE(html_get_attr(node, "width", &value));
   EXPECT_EQ(value, nullptr);
   EXPECT_EQ(written(node), "<TD ALIGN></TD>");
+  for (const char* set : {"1", "2"}) html_set_attr(node, "größe", set);
+  EXPECT_EQ(written(node), "<TD ALIGN GRößE=\"2\"></TD>");
   html_tree_free(&node);
 }
 

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <string>
 
+#include "platform/plat/ascii.h"
 #include "toolkit/runtime/format_spec.h"
 #include "toolkit/runtime/text.h"
 #include "toolkit/unicode/classes.h"
@@ -18,8 +19,9 @@ using format::isDigit;
 // Returns true for characters that can occur in a real number, also in "0x1p-3", "inf" and
 // "nan(1)".
 bool mayBeInReal(char16_t unit) {
-  const char16_t lower = unit | 0x20;
-  return isDigit(unit) || (lower >= 'a' && lower <= 'z') || (unit && strchr("+-.()_", unit));
+  if (unit == 0 || unit >= 0x80) return false;
+  const char c = static_cast<char>(unit);
+  return plat::IsDigit(c) || plat::IsLetter(c) || strchr("+-.()_", c);
 }
 
 const char16_t* skipSpace(const char16_t* at) {

@@ -69,6 +69,10 @@ TEST(WideNumber, Reading) {
   EXPECT_EQ(*end, ',');
   const std::vector<char16_t> list = {'7', ','};  // no terminating zero: nothing after ',' is read
   EXPECT_EQ(wstr_to_double_end(list.data(), &end), 7);
+  for (const char16_t* number : {u"3\u042E5", u"3\u4E2D5"}) {  // their low bytes are '.' and '-'
+    EXPECT_EQ(wstr_to_double_end(number, &end), 3);
+    EXPECT_EQ(end - number, 1);
+  }
   int32_t value = 0;
   EXPECT_EQ(wstr_to_long_errno(u"3000000000", nullptr, 10, &value), ERANGE);
   EXPECT_EQ(value, INT32_MAX);

@@ -79,6 +79,14 @@ TEST(EucMode, ConvertsInAnyRoom) {
     EXPECT_EQ(btk_mbs_to_euc("あｱ!", narrow.data(), room), fits ? 0 : 6);
     if (fits) { EXPECT_EQ(narrow.c_str(), bytes); }
   }
+  btk_set_euc_mode(0);  // the same in UTF-8
+  for (size_t room = 1; room < 9; room++) {
+    char narrow[9];
+    EXPECT_EQ(btk_wcs_to_euc_n(narrow, u"あい", room), std::min<size_t>(room / 3 * 3, 6)) << room;
+    char16_t wide[9];
+    EXPECT_EQ(btk_euc_to_wcs_n(wide, "a😀z", room), room < 3 ? 1 : std::min<size_t>(room, 4));
+  }
+  btk_set_euc_mode(1);
   EXPECT_EQ(btk_wcs_to_euc_n(nullptr, u"한", 0), -1);
   char narrow[16];
   EXPECT_EQ(btk_wcs_to_euc(narrow, u"한!"), 3);

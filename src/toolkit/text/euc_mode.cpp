@@ -55,6 +55,13 @@ int64_t toEuc(char* to, const char16_t* from, size_t room, bool isStrict) {
   return static_cast<int64_t>(count);
 }
 
+// Returns how many units of `text` were written. `count` is the result of a conversion: a negative
+// number after a failure, or the whole room if the next character had too little of it.
+template <class Unit>
+int64_t written(const Unit* text, int64_t count) {
+  return text && count > 0 ? std::find(text, text + count, Unit{0}) - text : count;
+}
+
 int64_t copyWhole(const std::string& text, char* destination, size_t size) {
   const size_t needed = strlen(text.c_str()) + 1;
   if (needed > size) return static_cast<int64_t>(needed);
@@ -82,11 +89,11 @@ int64_t btk_wcs_to_euc(char* destination, const char16_t* source) {
 }
 int64_t btk_euc_to_wcs_n(char16_t* destination, const char* source, size_t room) {
   return eucMode == 1 ? fromEuc(destination, source, room, true)
-                      : native_to_wcs_buf(destination, source, room);
+                      : written(destination, native_to_wcs_buf(destination, source, room));
 }
 int64_t btk_wcs_to_euc_n(char* destination, const char16_t* source, size_t room) {
   return eucMode == 1 ? toEuc(destination, source, room, true)
-                      : wcs_to_native_buf(destination, source, room);
+                      : written(destination, wcs_to_native_buf(destination, source, room));
 }
 
 int64_t btk_mbs_to_euc(const char* source, char* destination, size_t size) {

@@ -102,7 +102,6 @@ int32_t lang_apply_code(int32_t code) {
   if (isCForced || name.empty()) return lang_get_current();
   if (btk_language_switch_by_locale(name.c_str()) != BTK_E_OK) return lang_get_current();
   plat::PutEnv(("ZEM_LANG=" + name).c_str());
-  btk_language_tell_programs();
   lang_set_current(code);
   return code;
 }

@@ -295,6 +295,7 @@ btkStatus use(const Session& next) {
   const Session* record = keep(next);
   if (!record) return BTK_E_NO_MEMORY;
   switchedSession = record;
+  tellPrograms(next);
   return BTK_E_OK;
 }
 
@@ -389,4 +390,3 @@ btkStatus btk_language_switch_by_iso(const char* isoCode) {
 btkStatus btk_language_switch_by_locale(const char* locale) {
   return locale && *locale ? use(sessionOfText(locale)) : BTK_E_INVALID_ARG;
 }
-void btk_language_tell_programs() { tellPrograms(session()); }

@@ -59,6 +59,3 @@ btkStatus btk_language_switch_by_code(int32_t code);  // takes the host's number
 // "de_AT". It may also be a language for which the toolkit has no number.
 btkStatus btk_language_switch_by_iso(const char* isoCode);
 btkStatus btk_language_switch_by_locale(const char* locale);
-// Lets programs that are started from now on use the current language: they get a matching
-// environment variable LANG.
-void btk_language_tell_programs();

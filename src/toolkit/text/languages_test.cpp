@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <string>
 
+#include "platform/plat/env.h"
+#include "platform/plat/test_folder.h"
 #include "toolkit/test_child.h"
 #include "toolkit/text/language.h"
 
@@ -156,6 +159,24 @@ TEST(Languages, Switches) {
   EXPECT_EQ(runChild("Languages.DISABLED_switches", {"ZEM_LANG=german"}).output,
             "0 8 ko ko_KR 8|43 8 ko ko_KR 8|0 10 zh zh_CN 8|43 10 zh zh_CN 8|0 -3 sv sv 8|"
             "35 -3 sv sv 8|0 20 pt pt_BR 8|");
+}
+
+TEST(Languages, DISABLED_ofPrograms) {
+  btk_get_language_id();
+  printf("%s ", plat::GetEnv("LANG"));
+  btk_language_switch_by_word("french");
+  printf("%s", plat::GetEnv("LANG"));
+}
+TEST(Languages, ProgramsGetTheOneThatIsInUse) {
+  const TestFolder folder;
+  for (const char* locale : {"de_DE.UTF-8", "fr_FR.UTF-8"}) {  // machines without these have C.utf8
+    std::filesystem::create_directory_symlink("/usr/lib/locale/C.utf8", folder.path + locale);
+  }
+  // The C library itself leaks a few bytes when LOCPATH is set.
+  EXPECT_EQ(runChild("Languages.DISABLED_ofPrograms",
+                     {"ZEM_LANG=german", "LOCPATH=" + folder.path, "ASAN_OPTIONS=detect_leaks=0"})
+                .output,
+            "de_DE.UTF-8 fr_FR.UTF-8");
 }
 
 TEST(Languages, Report) {

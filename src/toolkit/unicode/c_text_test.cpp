@@ -3,7 +3,13 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <clocale>
+#include <cstdio>
+#include <cstdlib>
 #include <string>
+
+#include "platform/plat/test_folder.h"
+#include "toolkit/test_child.h"
 
 TEST(CText, CharactersArriveByteByByte) {
   const struct {
@@ -38,6 +44,28 @@ TEST(CText, CharactersArriveByteByByte) {
   EXPECT_EQ(utf8_mbrtowc(&unit, "\xE2", 1, &state), static_cast<size_t>(-2));
   EXPECT_EQ(utf8_mbrtowc(&unit, "\x82\xACz", 3, &state), 2u);
   EXPECT_EQ(unit, 0x20AC);
+}
+
+TEST(CText, DISABLED_date) {
+  if (!setlocale(LC_ALL, "old")) return;
+  std::tm day = {};
+  day.tm_mday = 9;
+  day.tm_mon = 2;
+  for (const size_t room : {40, 14}) {
+    char text[40];
+    printf("%zu ", utf8_strftime(text, room, "für %-d. %B%%", &day));
+    printf("%s|", text);
+  }
+}
+TEST(CText, DatesAreUtf8InAnOlderLocale) {
+  const TestFolder folder;
+  const std::string make = "localedef -i de_DE -f ISO-8859-1 " + folder.path + "old 2>/dev/null";
+  if (system(make.c_str()) != 0) GTEST_SKIP() << "no locales here";
+  // The C library itself leaks a few bytes when LOCPATH is set.
+  EXPECT_EQ(runChild("CText.DISABLED_date",
+                     {"LC_ALL=", "LOCPATH=" + folder.path, "ASAN_OPTIONS=detect_leaks=0"})
+                .output,
+            "14 für 9. März%|0 |");
 }
 
 TEST(CText, CountsAndUnits) {

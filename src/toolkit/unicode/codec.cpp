@@ -316,11 +316,12 @@ const From* btkCodec<To, From>::stretchEnd(const From* at, const From* end) cons
 template <class To, class From>
 UErrorCode btkCodec<To, From>::convertStretch(To** to, To* toEnd, const From** from,
                                               const From* end, bool isLast) {
-  const From* const stretch = isWhole_ ? end : stretchEnd(*from, end);
-  const ptrdiff_t most =
-      isCareful_ ? std::max<ptrdiff_t>(1, (toEnd - *to) / kGrowth) : ptrdiff_t{kMost};
-  const From* const stop = stretch - *from > most ? *from + most : stretch;
-  const bool isEnd = !isCareful_ && (stop == end ? isLast : stop == stretch);
+  // Looks no farther than the target has room, or each call would search the whole text again.
+  const ptrdiff_t room = isCareful_ ? (toEnd - *to) / kGrowth : toEnd - *to;
+  const ptrdiff_t most = std::clamp<ptrdiff_t>(room, 1, kMost);
+  const From* const limit = end - *from > most ? *from + most : end;
+  const From* const stop = isWhole_ ? limit : stretchEnd(*from, limit);
+  const bool isEnd = !isCareful_ && (stop == end ? isLast : stop < limit);
   UErrorCode error = callConverter(to, toEnd, from, stop, isEnd);
   while (isCareful_ && U_SUCCESS(error) && *from < end && converterPending() > 0) {
     error = callConverter(to, toEnd, from, *from + 1, false);
@@ -332,11 +333,19 @@ template <class To, class From>
 UErrorCode btkCodec<To, From>::callConverter(To** to, To* toEnd, const From** from, const From* end,
                                              bool isLast) {
   To* const start = *to;
-  const int64_t first = offsetOf(*from);
   UErrorCode error = open();
   if (U_FAILURE(error)) return error;
-  callIcu(*converter_, to, start + std::min(toEnd - start, kMost * kGrowth), from, end, offsets_,
-          isLast, &error);
+  To* const limit = start + std::min(toEnd - start, kMost * kGrowth);
+  // ICU's offsets are wrong while it holds the beginning of a character from an earlier call. So it
+  // gets single units until it holds none.
+  while (offsets_ && U_SUCCESS(error) && *from < end && converterPending() > 0) {
+    To* const at = *to;
+    callIcu(*converter_, to, limit, from, *from + 1, nullptr, isLast && *from + 1 == end, &error);
+    offsets_ = std::fill_n(offsets_, *to - at, -1);
+  }
+  To* const rest = *to;
+  const int64_t first = offsetOf(*from);
+  if (U_SUCCESS(error)) callIcu(*converter_, to, limit, from, end, offsets_, isLast, &error);
   isFull_ = error == U_BUFFER_OVERFLOW_ERROR;
   isEnding_ = isLast && *from == end;
   isOpen_ = isFull_ || !isLast;
@@ -345,7 +354,7 @@ UErrorCode btkCodec<To, From>::callConverter(To** to, To* toEnd, const From** fr
       std::replace(start, *to, change->icu, change->text);
     }
   }
-  for (ptrdiff_t i = 0; offsets_ && i < *to - start; i++, offsets_++) {
+  for (ptrdiff_t i = 0; offsets_ && i < *to - rest; i++, offsets_++) {
     *offsets_ = *offsets_ < 0 ? -1 : static_cast<int32_t>(std::max<int64_t>(-1, first + *offsets_));
   }
   return U_FAILURE(error) ? error : U_ZERO_ERROR;

@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "toolkit/unicode/encodings.h"
 
@@ -139,6 +141,39 @@ TEST(StreamConverter, BytesOfAnEarlierCallHaveNoOffset) {
   EXPECT_EQ(offsets[0], 0);
   EXPECT_EQ(offsets[1], -1);
   EXPECT_EQ(offsets[2], 6);
+}
+
+TEST(StreamConverter, OffsetsAreRightBehindACharacterInTwoPieces) {
+  const struct {
+    int32_t encoding;
+    std::string text;
+    size_t cut;
+    std::vector<int32_t> offsets;
+  } cases[] = {
+      {BTK_ENC_UTF8,
+       "\xE2\x82\xAC"
+       "bc",
+       2,
+       {-1, 1, 2}},
+      {BTK_ENC_UTF16LE, std::string("a\0b\0c\0", 6), 1, {-1, 1, 3}},
+      {BTK_ENC_UTF32LE, std::string("a\0\0\0b\0\0\0", 8), 2, {-1, 2}},
+      {BTK_ENC_SJIS, "\x93\xFAx", 1, {-1, 1}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(btk_encoding_name(c.encoding));
+    const Converter file(c.encoding);
+    char16_t units[10];
+    int32_t offsets[10];
+    char16_t* to = units;
+    const char* from = c.text.data();
+    const char* const cut = from + c.cut;
+    btk_uconv_to_unicode_offsets(file.handle, &to, units + 10, &from, cut, offsets, false);
+    EXPECT_EQ(to, units);
+    from = cut;
+    btk_uconv_to_unicode_offsets(file.handle, &to, units + 10, &from, c.text.data() + c.text.size(),
+                                 offsets, false);
+    EXPECT_EQ(std::vector<int32_t>(offsets, offsets + (to - units)), c.offsets);
+  }
 }
 
 TEST(StreamConverter, WhatHasNoCounterpart) {

@@ -20,12 +20,12 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/charset.h"
-#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/output_text.h"
 #include "foundation/drcp/recipe.h"
 #include "geometry/dm/quaternion.h"
 #include "geometry/dmd/matrix.h"
@@ -93,10 +93,10 @@ class Writer {
   }
 
   std::string fromSystem(const char* text) const {
-    return dpgEmptyIfNull(dpgStringConvert(states_.charSet, dpgCharSetGetSystem(), text));
+    return dpgEmptyIfNull(drcpOutputText(states_.charSet, dpgCharSetGetSystem(), text));
   }
   std::string fromDapi(const char* text) const {
-    return dpgEmptyIfNull(dpgStringConvert(states_.charSet, dpgCharSetGetDapi(), text));
+    return dpgEmptyIfNull(drcpOutputText(states_.charSet, dpgCharSetGetDapi(), text));
   }
 
   void putText(char letter, int32_t parent, std::string text) {

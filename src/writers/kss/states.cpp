@@ -9,6 +9,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/output_text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/assembly_details.h"
@@ -58,7 +59,7 @@ bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem*
     return text;
   };
   const auto textField = [&](const char* text) {
-    return field(dpgEmptyIfNull(dpgStringConvert(charSet, dpgCharSetGetSystem(), text)));
+    return field(dpgEmptyIfNull(drcpOutputText(charSet, dpgCharSetGetSystem(), text)));
   };
   lines += std::to_string(component) + "<@@>";
   lines += name ? textField(name) : std::string("root");

@@ -7,10 +7,10 @@
 
 #include "foundation/dfu/file.h"
 #include "foundation/dpg/charset.h"
-#include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pipeline.h"
+#include "foundation/drcp/output_text.h"
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
@@ -94,7 +94,7 @@ void startSection(Context* context) {
 
 Text text(const char* text) {
   if (!text) return std::nullopt;
-  return dpgStringConvert(dpgWriterCharSetGet(), dpgCharSetGetSystem(), text);
+  return drcpOutputText(dpgWriterCharSetGet(), dpgCharSetGetSystem(), text);
 }
 
 }  // namespace ol

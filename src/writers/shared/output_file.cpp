@@ -9,6 +9,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/output_text.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
@@ -77,7 +78,7 @@ std::string decimal(double number, int decimals) {
 }
 
 std::string languageText(const char* text) {
-  return dpgEmptyIfNull(dpgStringConvert(dpgLanguageCharSetGet(), dpgCharSetGetSystem(), text));
+  return dpgEmptyIfNull(drcpOutputText(dpgLanguageCharSetGet(), dpgCharSetGetSystem(), text));
 }
 
 std::string distinctText(const char* text) {

@@ -13,10 +13,12 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/pool.h"
+#include "foundation/dpg/text.h"
 #include "mesh/dot/module.h"
 #include "mesh/dot/text/stroke_font.h"
 #include "mesh/dot/text/text_layout.h"
 #include "mesh/dot/text/text_symbol.h"
+#include "platform/plat/letters.h"
 
 namespace {
 
@@ -356,17 +358,27 @@ class Parser {
   uint8_t linePlacement_ = DOT_PLACE_LINE_LEFT;
 };
 
+// Converts a text to the characters of the font. '?' stands for those that it lacks.
+std::string latinOf(const char* text) {
+  return dpgStringConvert(DPG_CHARSET_LATIN1, DPG_CHARSET_UTF8,
+                          dpgStringHasHighBytes(text) ? plat::Composed(text).c_str() : text);
+}
+
 }  // namespace
 
+bool dotTextIsDrawable(const char* text) {
+  const std::string latin = latinOf(text);
+  return std::count(latin.begin(), latin.end(), '?') == std::count(text, text + strlen(text), '?');
+}
+
 dotTextNode* dotTextCreateBlock(const char* text, float symbolWidening) {
-  size_t length = 0;
-  const dpgOwned<char> latin(
-      dpgStringConvertDup(DPG_CHARSET_LATIN1, DPG_CHARSET_UTF8, text, &length));
+  const std::string latin = latinOf(text);
   const int32_t module = dpgMonitorModuleRegister("dot");
-  if (strcmp(latin.get(), text) != 0) {
-    dpgMonitor(module, DOT_MONITOR_TEXTS, "Create Text block for [%s] : [%s]\n", text, latin.get());
+  if (latin != text) {
+    dpgMonitor(module, DOT_MONITOR_TEXTS, "Create Text block for [%s] : [%s]\n", text,
+               latin.c_str());
   } else {
     dpgMonitor(module, DOT_MONITOR_TEXTS, "Create Text block for [%s]\n", text);
   }
-  return Parser(text, {latin.get(), length}, symbolWidening).parse();
+  return Parser(text, latin, symbolWidening).parse();
 }

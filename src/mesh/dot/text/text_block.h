@@ -84,6 +84,9 @@ struct dotTextNode {
   float arrowWidth;       // width of the arrow before the frame, with DOT_TEXT_START_ARROW
 };
 
+// Returns false if a text has letters that the font lacks. A '?' is drawn for each of them.
+bool dotTextIsDrawable(const char* text);
+
 // Parses and lays out a text. Symbols are wider than letters, so that their cells are square:
 // `symbolWidening` is the difference, relative to the width of a letter (dotTextSymbolWidening).
 // Errors in the text are reported, but the function always returns a tree.

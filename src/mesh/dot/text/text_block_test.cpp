@@ -268,6 +268,15 @@ TEST(dotTextBlock, SurvivesAnyText) {
   dpgMessage.errorLevel = 1;
 }
 
+TEST(dotTextBlock, LettersAndTheirAccentsMayBeTwoCharacters) {
+  const Block composed(dotTextCreateBlock("caf\u00E9", 0));
+  const Block decomposed(dotTextCreateBlock("cafe\u0301", 0));
+  EXPECT_EQ(decomposed->width, composed->width);
+  EXPECT_EQ(decomposed->lastChild->glyph, composed->lastChild->glyph);
+  EXPECT_TRUE(dotTextIsDrawable("cafe\u0301?"));
+  EXPECT_FALSE(dotTextIsDrawable("\u6B6F\u8ECA"));
+}
+
 TEST(dotTextStroke, LettersKeepTheirShapeInAProportionalFont) {
   // A "t" has a bar of the same length in both fonts.
   const auto barOf = [](const char* text) {

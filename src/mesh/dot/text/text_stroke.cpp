@@ -227,6 +227,19 @@ int dotTextStroke(dotOctree* octree, dotGroup* group, const dotText* text) {
   return 0;
 }
 
+const char* dotOctreeFindUndrawable(const dotOctree* octree) {
+  for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
+    for (const dotLod* lod = set->lods; lod; lod = lod->next) {
+      for (const dotGroup* group = lod->groups; group; group = group->next) {
+        for (const dotText* text = group->texts; text; text = text->next) {
+          if (text->text && !dotTextIsDrawable(text->text)) return text->text;
+        }
+      }
+    }
+  }
+  return nullptr;
+}
+
 int dotOctreeStrokeTexts(dotOctree* octree) {
   for (dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (dotLod* lod = set->lods; lod; lod = lod->next) {

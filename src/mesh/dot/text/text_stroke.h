@@ -11,6 +11,9 @@ struct dotText;
 // another group of the same LOD. The text itself stays. Always returns 0.
 int dotTextStroke(dotOctree* octree, dotGroup* group, const dotText* text);
 
+// Returns the first text with letters that can't be drawn as lines, or null. '?' is drawn for each.
+const char* dotOctreeFindUndrawable(const dotOctree* octree);
+
 // Replaces all texts by lines. Always returns 0.
 int dotOctreeStrokeTexts(dotOctree* octree);
 

@@ -5,6 +5,8 @@
 #include <cstring>
 #include <sstream>
 
+#include "platform/plat/ascii.h"
+
 namespace {
 
 const std::map<std::string, std::set<std::string>> kTypeMarks = {
@@ -25,9 +27,9 @@ Words split(const std::string& text) {
 }
 
 bool isName(const std::string& text) {
-  return !text.empty() && !isdigit(static_cast<unsigned char>(text[0])) &&
+  return !text.empty() && !plat::IsDigit(text[0]) &&
          std::all_of(text.begin(), text.end(),
-                     [](unsigned char c) { return isalnum(c) || c == '_'; });
+                     [](char c) { return plat::IsLetter(c) || plat::IsDigit(c) || c == '_'; });
 }
 
 bool isNumber(const std::string& text) {

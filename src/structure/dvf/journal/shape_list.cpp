@@ -94,7 +94,8 @@ std::string contentsPath(const dvfFile* file, dvfFormatId format, const dvfSourc
     // The model's name becomes a part of the list's name. A structure file that was made only from
     // the settings of another has no model, so the name is empty there.
     const dpgOwned<char> shown(model ? dvfSourceDisplayName(model) : dpgStrdup(""));
-    ending = "." + modelOf(dvfSafeName(shown.get())) + (isOfViewer ? "" : ending);
+    name = dvfFittingPath(name + "." + modelOf(dvfSafeName(shown.get())));
+    if (isOfViewer) ending.clear();
   }
   return folder + "." + name + ending + kShapeList;
 }

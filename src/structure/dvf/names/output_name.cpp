@@ -188,7 +188,7 @@ char* dvfFileNameShapeFile(dvfFile* file, const dvfAssembly* node, const char* e
     name = outputName(naming);
     name.resize(name.rfind('/') + 1);
   }
-  name += nodeName;
+  name = dvfFittingPath(name + nodeName);
 
   std::string ending;
   if (isCollaboration()) ending = name.empty() && !isCounted ? "_pd" : "/_pd";

@@ -92,7 +92,8 @@ void nameShapeFile(dvfFile* file, dvfAssembly* node) {
 void addCopyright(dvfShape* shape, const char* fileName, const char* kind) {
   dpgMonitor(dvfModule, DVF_MONITOR_OUTPUT, "Got %s copyright file [%s]\n", kind, fileName);
   // Reading from a pipe could block forever.
-  dpgOwned<char> text(plat::IsRegular(fileName) ? dpgFileReadContents(fileName, 0) : nullptr);
+  dpgOwned<char> text(plat::IsRegular(fileName) ? dpgFileReadContents(fileName, DPG_READ_AS_UTF8)
+                                                : nullptr);
   if (!text) {
     dpgError(NO_COPYRIGHT_FILE, 1, "Failed to load copyright file [%s]\n", fileName);
   } else if (*text) {

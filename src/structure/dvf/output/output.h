@@ -95,7 +95,7 @@ void dvfFileOrderSubstitutes(dvfAssembly* firstSibling);
 // Returns a name in the form that the recipe wants for file names. "fileNameFix" replaces single
 // characters. "encodeFileNames" escapes all characters beyond ASCII: U+00E9 becomes "@VQ", U+4E2D
 // becomes "@4E2D". In jobs that write listings (_ps), which can't refer to such names, '_' replaces
-// each '@'.
+// each '@'. A name that is too long for a disk is cut, see dvfFittingPath.
 char* dvfFileNameFix(const dvfFile* file, const char* name);
 
 // Returns `path` relative to the folder of the file `base`: "a/b/c.ol" and the base "a/d/e.kss"

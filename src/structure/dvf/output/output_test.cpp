@@ -19,6 +19,7 @@
 #include "geometry/dgl/surface.h"
 #include "mesh/dot/group.h"
 #include "mesh/dot/lod.h"
+#include "platform/plat/text.h"
 #include "structure/dvf/assembly/assembly_details.h"
 #include "structure/dvf/assembly/overrides.h"
 #include "structure/dvf/driver_hooks.h"
@@ -27,6 +28,7 @@
 #include "structure/dvf/limits.h"
 #include "structure/dvf/markup/markup.h"
 #include "structure/dvf/names/naming.h"
+#include "structure/dvf/names/safe_name.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/output/time_stamp.h"
 #include "structure/dvf/output/writers.h"
@@ -583,6 +585,9 @@ TEST(dvfFileNameFix, ReplacesAndEscapes) {
       {"pairs follow one another", "abbc", false, "ab", "cc"},
       {"but not on escaped names", "abbc", true, "ab\u00e9", "bc@VQ"},
       {"beyond Latin", nullptr, true, "\u4e2d@", "@4E2D@@"},
+      {"characters beyond ASCII are replaced whole", "\u3000_", false, "\u306D\u3000\u5927",
+       "\u306D_\u5927"},
+      {"also before they are escaped", "\u3000_", true, "\u306D\u3000\u5927", "@306D_@5927"},
       {"names stay as they are", nullptr, false, "\u4e2d", "\u4e2d"},
       {"unless no file can tell them", nullptr, false, "gr\xF6n", "gr@DCF6n"},
   };
@@ -592,6 +597,21 @@ TEST(dvfFileNameFix, ReplacesAndEscapes) {
     file->fileNameFix = c.pairs;
     file->encodeFileNames = c.encode;
     EXPECT_STREQ(dpgOwned<char>(dvfFileNameFix(file.get(), c.input)).get(), c.expected);
+  }
+}
+
+TEST(dvfFittingPath, CutsNamesThatAreTooLongForADisk) {
+  const std::string fits(240, 'x');
+  EXPECT_EQ(dvfFittingPath("a/" + fits + "/b"), "a/" + fits + "/b");
+  std::string escaped, foreign;
+  for (int i = 0; i < 52; i++) escaped += "@043A", foreign += "\u043A\u4E2D";
+  EXPECT_EQ(dvfFittingPath("a/" + escaped + "/b").substr(0, 102), "a/" + escaped.substr(0, 100));
+  for (const std::string& name : {escaped, "x" + escaped, foreign, "x" + foreign}) {
+    const std::string cut = dvfFittingPath(name);
+    EXPECT_LT(cut.size(), 120u);
+    EXPECT_TRUE(plat::IsUtf8(cut));
+    EXPECT_EQ(cut.substr(0, cut.rfind('_')), name.substr(0, cut.rfind('_')));
+    EXPECT_NE(cut, dvfFittingPath(name + "x"));
   }
 }
 

@@ -237,6 +237,13 @@ void dvfShapeDivide(dvfFile* file, dvfAssembly* node) {
 void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
   dvfShapeDivide(file, node);
+  if (const char* text = dotOctreeFindUndrawable(shape->octree)) {
+    dpgWarning(
+        1,
+        "Annotations of [%s] are drawn with \"?\" for letters that the font for lines lacks, "
+        "such as \"%s\"\n",
+        nameOf(node), text);
+  }
   dotOctreeStrokeTexts(shape->octree);
   dvfShapeTagDatums(file, shape);
   setBoundingBox(node);

@@ -47,10 +47,6 @@ bool pfaTranscoder::take(std::string_view bytes, bool isLast) {
   waitingStart_ = blockEnd_ - waited;
   offsetStart_ = blockEnd_;
   blockEnd_ += static_cast<int64_t>(bytes.size());
-  // If the previous block ended within a character, that character's first bytes have been waiting
-  // and are converted together with this block. In UTF-8 and UTF-32 the converter library then
-  // counts positions from the first of these bytes, not from the start of this block.
-  if (waited > 0 && end_ > 0 && offsets_[0] == 0) offsetStart_ = waitingStart_;
   return status == BTK_E_OK;
 }
 
@@ -89,7 +85,8 @@ bool pfaTranscoder::putBack(char byte) {
 }
 
 int64_t pfaTranscoder::positionOf(int32_t unit) const {
-  return offsets_[unit] < 0 ? waitingStart_ + unit : offsetStart_ + offsets_[unit];
+  return offsets_[unit] < 0 ? waitingStart_ + int64_t{unit} * unitSize_
+                            : offsetStart_ + offsets_[unit];
 }
 
 // Returns the position in the file of the next character. After a line feed, returns the position

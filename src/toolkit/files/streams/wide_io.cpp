@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <csignal>
 #include <string>
+#include <utility>
 
 #include "platform/plat/text.h"
 #include "toolkit/files/stream.h"
@@ -86,28 +87,26 @@ int32_t readUnit(btkByteSource* source, void* context, const GiveBack& giveBack)
   return native_to_wchar_char(&unit, bytes, length) == length ? unit : kUnknown;
 }
 
-// A byte that was read although it belongs to the next character. It is used by this thread's next
-// call with the same source.
-struct WaitingByte {
-  btkByteSource* source;  // null if no byte is waiting
+// A source of bytes, and a byte of it that comes first, or kEnd.
+struct Resumed {
+  btkByteSource* source;
   void* context;
-  int byte;
+  int first;
 };
-thread_local constinit WaitingByte waitingByte = {};
 
-int nextOrWaiting(void* place) {
-  auto* wanted = static_cast<WaitingByte*>(place);
-  const bool waits = waitingByte.source == wanted->source && waitingByte.context == wanted->context;
-  if (!waits) return wanted->source(wanted->context);
-  waitingByte.source = nullptr;
-  return waitingByte.byte;
+int nextOfResumed(void* place) {
+  auto* from = static_cast<Resumed*>(place);
+  return from->first != kEnd ? std::exchange(from->first, kEnd) : from->source(from->context);
 }
 
 }  // namespace
 
 int32_t getwc_by_language(btkByteSource* source, void* context) {
-  WaitingByte wanted = {source, context, 0};
-  return readUnit(nextOrWaiting, &wanted, [&](int byte) { waitingByte = {source, context, byte}; });
+  Resumed from = {source, context, kEnd};
+  int32_t unit;
+  do unit = readUnit(nextOfResumed, &from, [&](int byte) { from.first = byte; });
+  while (from.first != kEnd);
+  return unit;
 }
 int32_t stream_getwc(FILE* stream) {
   return readUnit(nextOfStream, stream, [stream](int byte) { btk_ungetc(byte, stream); });

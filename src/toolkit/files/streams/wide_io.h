@@ -27,9 +27,9 @@ int32_t wchar_native_len(char16_t unit);  // counts '?' for half of a surrogate 
 // The functions below whose names contain "getwc" or "get_unicode_wc" read the next character and
 // return it. At the end, those with "unicode" in their names return 0xFFFF, the others -1.
 //
-// After an invalid byte, reading continues with the next one. To notice that a character is
-// incomplete, a function may have to read one byte too many. For a btkByteSource, that byte is
-// stored until the thread's next call with the same source.
+// U+FFFD stands for an invalid byte and for an incomplete character, and reading continues behind it.
+// A btkByteSource can't take back the byte that shows that a character is incomplete, so there the
+// next character is returned instead.
 
 using btkByteSource = int(void* context);  // returns the next byte, or -1 at the end
 
