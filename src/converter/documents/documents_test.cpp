@@ -77,6 +77,24 @@ TEST_F(Documents, BecomeModels) {
   EXPECT_THAT(answers, HasSubstr("$DONE$ "));
 }
 
+// The parent process gets a structure file for each job, which shows nothing here.
+TEST_F(Documents, LeaveTheResultOfTheirModelAsItIs) {
+  host();
+  const std::string dummy = R"(<mqxb createdummy="true"/>)";
+  EXPECT_THAT(convert("wedge.prt", "", "CATIAV5", dummy),
+              HasSubstr("$DONE$ " + at("out/wedge.kss")));
+  EXPECT_THAT(convert("wedge.prt", "", ""), HasSubstr("$DONE$ " + at("out/wedge.kss"))) << errors_;
+  ASSERT_THAT(files("out"), testing::ElementsAre("wedge.kss", "wedge.ol"));
+  const std::string before = folder_.read("out/wedge.kss");
+  for (int round = 0; round < 2; round++) {  // the second placeholder replaces the first one
+    EXPECT_THAT(convert("wedge.prt", "", "CATIAV5", dummy),
+                HasSubstr("$DONE$ " + at("out/wedge_2.kss")))
+        << errors_;
+    EXPECT_THAT(files("out"), testing::ElementsAre("wedge.kss", "wedge.ol", "wedge_2.kss"));
+    EXPECT_EQ(folder_.read("out/wedge.kss"), before);
+  }
+}
+
 TEST_F(Documents, AreOfTheKindOfTheirExtension) {
   host();
   EXPECT_THAT(convert("gear_model.CATPart", "CATIAV5", "TARN"), HasSubstr("$DONE$ ")) << errors_;

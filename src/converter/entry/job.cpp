@@ -23,6 +23,7 @@
 #include "foundation/dpg/system.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/naming.h"
 #include "structure/dvf/shapes/shape.h"
 
 namespace {
@@ -169,6 +170,7 @@ int dtarnFileConvertStart(const char* recipe, const char* file, const char* work
       status = dtarnFileConvertComponent(job);
       break;
     case dtarnDocumentResult::kDone:
+      dvfFileNamePlaceholder(job->file);
       status = 1;
       break;
     case dtarnDocumentResult::kFailed:

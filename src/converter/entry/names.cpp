@@ -147,7 +147,7 @@ int dtarnObjectGetInfo(ZemMdl model, std::string* fileName, std::string* workspa
     if (path.version > 0 && dpgFileExists(versioned.c_str())) {
       file = versioned;
     } else if (dvconRunModeGet() != DVF_RUN_INTERACTIVE && !dpgFileExists(file.c_str()) &&
-               !dtarnDplHasRenamed(model)) {
+               !dtarnDplHasRenamed(isInstance ? generic : model)) {
       dpgWarning(1, "Unable to locate %s\n", file.c_str());
     }
   }

@@ -310,7 +310,10 @@ bool dtarnPackageSave(dtarnFile* job) {
 }
 
 bool dtarnSourceSave(dtarnFile* job) {
-  if (isPackage(job)) return true;
+  // The library for data management may have copied the models of a package already.
+  const bool isGathered =
+      (job->file->stateFlags & DVF_STATE_PACKAGE_EXPORT) && dvconPackageSyncListIsSet();
+  if (isGathered || isPackage(job)) return true;
   if (!dpgOwned<char>(dvfFileSourceOutputPath(job->file))) {
     // Without the folder, the result would lack the models that the recipe asks for.
     const bool isMissed =

@@ -27,12 +27,15 @@
 #include "converter/entry/source_files.h"
 #include "converter/entry/work_folder.h"
 #include "converter/models/feature.h"
+#include "converter/products/formats.h"
 #include "converter/products/names.h"
 #include "converter/products/template_drawing.h"
 #include "converter/products/variants.h"
 #include "driver/ddpl/file.h"
 #include "driver/ddpl/tree.h"
+#include "driver/dvcon/jobs/output_variants.h"
 #include "driver/dvcon/progress.h"
+#include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
@@ -84,6 +87,10 @@ class Outputs {
   void makeAll() {
     const bool uploads = file_->actions & DDPL_ACTION_UPLOAD;
     if (uploads && !collectModels()) {
+      dpgErrors.jobFailed = true;
+      return;
+    }
+    if (!exportForJobFile()) {
       dpgErrors.jobFailed = true;
       return;
     }
@@ -166,6 +173,16 @@ class Outputs {
     if (actions & (DDPL_ACTION_DWG | DDPL_ACTION_DXF | DDPL_ACTION_TIFF)) {
       makeDrawings(component, base);
     }
+  }
+
+  // The job file that names the product-link description can ask for further formats of the product,
+  // which are packed into an archive. Returns false after an error.
+  bool exportForJobFile() {
+    const dvconOutputVariants* variants = dvconOutputVariantsGet();
+    if (!variants || dvconOutputTypeGet() != DVCON_CONTENT_ALTERNATE) return true;
+    dvconOutputTypeSet(DVCON_CONTENT_NONE);  // no component gets an archive of its own
+    dtarnModelDisplay(job_);
+    return dtarnExportZemIntoAltFormats(job_, *variants) == 0;
   }
 
   // ---- The viewable product
@@ -428,12 +445,40 @@ class Outputs {
     }
   }
 
+  // Returns whether the product-link description, the file that says what to make of each component,
+  // gives the model of a component of this assembly a new name.
+  static bool usesRenamed(ZemMdl assembly) {
+    const std::vector<ZemFeature> components = dtarnComponentsOf(assembly, false);
+    return std::any_of(components.begin(), components.end(), [](const ZemFeature& component) {
+      ZemMdl used = nullptr;
+      return ZemAsmcompMdlGet(&component, &used) == 0 && dtarnDplHasRenamed(used);
+    });
+  }
+
+  // An assembly in which a component has a new name is changed as well, even if the product-link
+  // description (the file that says what to make of each component) doesn't list the assembly. Adds
+  // these assemblies to `changed_`.
+  void addUsersOfRenamed() {
+    for (const ZemMdl model : dtarnSessionModels()) {
+      int type = 0;
+      std::string origin;
+      if (ZemMdlTypeGet(model, &type) != 0 || type != ZEM_MDL_ASSEMBLY || !usesRenamed(model) ||
+          dtarnObjectGetInfo(model, &origin, nullptr, nullptr) != 0) {
+        continue;
+      }
+      const std::string name = dtarnNameWithoutVersion(dpgFileNameSkipPath(origin.c_str()));
+      const std::string found = plat::ExistingPath(backups_->path() + name);
+      changed_.try_emplace(dpgFileNameSkipPath(found.c_str()), origin);
+    }
+  }
+
   // The host also writes models that the assemblies need, but that the product-link description
   // doesn't rename. (It is the file that says what to make of each component.) Lists their files in
   // `models_`, so that they are moved to the output folder. An existing file of an unchanged model
   // is kept there. If an existing file would have to be replaced by a changed model, reports an
   // error and returns false.
   bool keepOtherModels() {
+    addUsersOfRenamed();
     std::set<std::string> named;
     for (const dpgJobFile& model : models_) named.insert(model.from);
     const std::string folder = outputFolder();
@@ -490,6 +535,20 @@ class Outputs {
     return path.empty() ? -1 : dpgFileMove(path.c_str(), made.c_str());
   }
 
+  // Returns the name for an exported file of a component, such as "cover.igs". If this order makes a
+  // file of that name for another component, returns the next free one, such as "cover_2.igs": a
+  // drawing is often called like the part that it shows. Two formats of one component can share a
+  // name; the file of the latter then stays.
+  std::string fileNameFor(const ddplComponent* component, const std::string& base,
+                          const std::string& extension) {
+    std::string name = base + "." + extension;
+    for (int number = 2; exported_.try_emplace(name, component).first->second != component;
+         number++) {
+      name = base + "_" + std::to_string(number) + "." + extension;
+    }
+    return name;
+  }
+
   // Calls `make`, in which the host must write a file with the name `written`. Moves this file to
   // the output folder and names it `name`. Returns 0 on success.
   int makeFile(const std::string& written, const std::string& name,
@@ -518,7 +577,7 @@ class Outputs {
       written = dpgLowered(path.name);
     }
     if (write(modelOf(component), isDrawing ? ZEM_FILE_IGES_2D : ZEM_FILE_IGES_3D, written + ".igs",
-              base + ".igs") == 0) {
+              fileNameFor(component, base, "igs")) == 0) {
       return true;
     }
     dpgError(56202, 1, "Failed to generate IGES file for [%s]\n", dtarnDplComponentName(component));
@@ -531,8 +590,8 @@ class Outputs {
       dpgError(56204, 1, "%s export only supports part or assembly\n", format.label);
       return false;
     }
-    const std::string name = base + "." + format.extension;
-    const int status = write(modelOf(component), format.format, name, name);
+    const int status = write(modelOf(component), format.format, base + "." + format.extension,
+                             fileNameFor(component, base, format.extension));
     if (status == 0) return true;
     dpgError(56205, 1, "Failed to generate %s file for [%s] (err = %d)\n", format.label,
              dtarnDplComponentName(component), status);
@@ -556,25 +615,27 @@ class Outputs {
       count(output, status == 0);
       if (status != 0) dpgError(code, 1, message, dtarnDplComponentName(component));
     };
-    const auto exportAs = [&](int format, const std::string& name) {
-      return write(drawing, format, name, name);
+    const auto exportAs = [&](int format, const std::string& extension) {
+      return write(drawing, format, base + "." + extension,
+                   fileNameFor(component, base, extension));
     };
     if (component->actions & DDPL_ACTION_DWG) {
-      check(DDPL_OUTPUT_DWG, exportAs(ZEM_FILE_DWG, base + ".dwg"), 56206,
+      check(DDPL_OUTPUT_DWG, exportAs(ZEM_FILE_DWG, "dwg"), 56206,
             "Failed to generate DWG file for [%s]\n");
     }
     if (component->actions & DDPL_ACTION_DXF) {
-      check(DDPL_OUTPUT_DRAWINGS, exportAs(ZEM_FILE_DXF, base + ".dxf"), 56208,
+      check(DDPL_OUTPUT_DRAWINGS, exportAs(ZEM_FILE_DXF, "dxf"), 56208,
             "Failed to generate DXF file for [%s]\n");
     }
     if (component->actions & DDPL_ACTION_TIFF) {
-      check(DDPL_OUTPUT_DRAWINGS, print(drawing, base + ".tif"), 56207,
+      check(DDPL_OUTPUT_DRAWINGS,
+            print(drawing, base + ".tif", fileNameFor(component, base, "tif")), 56207,
             "Failed to generate TIFF file for [%s]\n");
     }
   }
 
-  int print(ZemMdl drawing, const std::string& name) {
-    return makeFile(name, name, [&] { return dtarnDplTiffPrint(drawing, name); });
+  int print(ZemMdl drawing, const std::string& written, const std::string& name) {
+    return makeFile(written, name, [&] { return dtarnDplTiffPrint(drawing, written); });
   }
 
   ddplFile* file_;
@@ -586,7 +647,8 @@ class Outputs {
   bool hasBackups_ = true;     // the host could write all of them
   bool isIncomplete_ = false;  // the file of a wanted model is missing
   std::string firstFile_;
-  std::vector<dpgJobFile> models_;  // to be moved to the output folder
+  std::map<std::string, const ddplComponent*> exported_;  // by the names of the exported files
+  std::vector<dpgJobFile> models_;                        // to be moved to the output folder
   // The product-link description, the file that says what to make of each component, asks for the
   // model files of some components. These are the components, and the names of their model files in
   // the output folder.
@@ -621,6 +683,20 @@ bool chooseRepresentation(const dtarnFile* job, bool isActive) {
   return false;
 }
 
+// The request to carry out a product-link description, the file that says what to make of each
+// component, can also choose a variant of the product's model and a representation. Adds these to
+// the name of the model, unless the description chooses others itself.
+void addChoices(const ddplFile* file) {
+  ddplComponent* head = file->model;
+  if (!head->location) return;
+  const dtarnDplSource source(head->location);
+  const dpgOwned<char> name(
+      dpgSourceNameCreate(source.file.c_str(), nullptr, dpgNullIfEmpty(source.workspace),
+                          source.part.empty() ? file->part : source.part.c_str(),
+                          source.form.empty() ? file->form : source.form.c_str()));
+  if (name) dpgReplaceText(&head->location, name.get());
+}
+
 // Creates the job that converts the whole product. `file` is the product-link description, which
 // says what to make of each component. The job's model is the one that was created for the topmost
 // component.
@@ -642,7 +718,10 @@ dtarnFile* createJob(const ddplFile* file) {
   if ((job->textureFlags & DTARN_TEXTURE_MODIFY_PATH) && !model->directory.empty()) {
     dtarnTexturePathSet(model->directory.c_str());
   }
-  if (!dtarnLoadedModelRead(job) || !chooseRepresentation(job, !source.form.empty())) {
+  // The steps of a process show representations of their own.
+  const bool isRead = dtarnLoadedModelRead(job);
+  const bool isActive = !source.form.empty() && !(model->featureFlags & DTARN_FEATURE_PROCESS);
+  if (!isRead || !chooseRepresentation(job, isActive)) {
     dtarnFileFree(job);
     return nullptr;
   }
@@ -696,6 +775,11 @@ bool dtarnDplHasRenamed(ZemMdl model) {
 bool dtarnDplConcerns(ZemMdl model) {
   if (!modelsAtWork || !model) return false;
   const auto [known, isNew] = modelsAtWork->concerned.try_emplace(model, false);
+  // A variant from a family table is in the file of its generic model.
+  ZemMdl generic = nullptr;
+  if (isNew && ZemFaminstanceGenericGet(model, 0, &generic) == 0 && dtarnDplHasRenamed(generic)) {
+    return known->second = true;
+  }
   int type = 0;
   if (!isNew || ZemMdlTypeGet(model, &type) != 0 || type != ZEM_MDL_ASSEMBLY) return known->second;
   const bool concerns = ZemSolidFeatVisit(model, findConcerned, nullptr, nullptr) == -1;
@@ -709,6 +793,7 @@ int dtarnDplFileConvert(ddplFile* file) {
     dpgError(56067, 1, "Failed to create temporary directory\n");
     return 0;
   }
+  addChoices(file);
   if (dtarnDplGenerate(file, modelsAtWork->folder.path(), modelsAtWork->others) != 0) return 0;
   noteConcerned(file);
   const ddplComponent* head = file->model;

@@ -26,5 +26,6 @@ bool dtarnDplHasRenamed(ZemMdl model);
 
 // Returns whether this model or one below it is named by the current product-link description, a
 // file that says what to make of each component. Such a model must not be written into a file of
-// its own, because other products may use the same file.
+// its own, because other products may use the same file. Also returns true for a variant of a model
+// that has got a new name, since there is no source file of that name.
 bool dtarnDplConcerns(ZemMdl model);

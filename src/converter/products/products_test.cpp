@@ -261,6 +261,93 @@ TEST_F(Products, AreShownInTheirRepresentation) {
   EXPECT_THAT(errors_, HasSubstr("Failure to retrieve component frame simp-rep NONE"));
 }
 
+// The steps of a process show representations of their own.
+TEST_F(Products, AreShownInTheirRepresentationDespiteTheirSteps) {
+  model("frame.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt", "at": [0, 0, 50]}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": "exclude"}}],
+    "steps": [{"id": 200, "type": "assemble", "components": ["40"]}]})");
+  EXPECT_EQ(convert(R"(<model><reqaction name="KSTEL"/>
+      <src><location name="frame.asm:Form:SMALL"/></src></model>)",
+                    "", "-Dradapter/outputAsciiED 1"),
+            0)
+      << errors_;
+  EXPECT_THAT(folder_.read("out/frame.kss"), HasSubstr("wedge.prt"));
+  EXPECT_THAT(folder_.read("out/frame.kss"), Not(HasSubstr("lid.prt")));
+}
+
+// One member of a family is ordered; another one is in the product, too.
+TEST_F(Products, LeaveOtherMembersOfAFamilyAsTheyAre) {
+  model("arm.prt", R"({"solids": [{"id": 10, "box": [5, 5, 5]}],
+      "instances": {"ARM_L": {"solids": [{"id": 10, "box": [5, 5, 90]}]}}})");
+  const struct {
+    const char* name;
+    const char* loaded;
+    const char* newName;
+    const char* options;
+  } cases[] = {
+      {"the other isn't loaded yet", "false", "", ""},
+      {"linked files", "true", R"(<dst><location name="other.prt"/></dst>)",
+       "-Dradapter/outputLink 1"},
+      {"both", "false", R"(<dst><location name="other.prt"/></dst>)", "-Dradapter/outputLink 1"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    model("frame.asm", std::string(R"({"components": [{"id": 40, "model": "arm.prt"},
+        {"id": 41, "model": "arm.prt", "instance": "ARM_L", "loaded": )") +
+                           c.loaded + "}]}");
+    EXPECT_EQ(convert(std::string(R"(<model><reqaction name="KSTEL"/>
+        <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+        <component><id>40</id><model><src><location name="arm.prt"/></src>)") +
+                          c.newName + "</model></component></model>",
+                      "", c.options),
+              0)
+        << errors_;
+  }
+}
+
+// The assembly isn't in the order, but in the folder to which the order brings its models.
+TEST_F(Products, AreNotMixedWithAnAssemblyThatHasTheOldPart) {
+  model("sub.asm", R"({"components": [{"id": 7, "model": "wedge.prt"}]})");
+  model("frame.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "sub.asm"}]})");
+  const std::string before = folder_.read("models/sub.asm");
+  model("order.xml", R"(<request><reqinfo></reqinfo><model><reqaction name="UPLOAD"/>
+      <src><location name="frame.asm"/></src><dst><location name="order12.asm"/></dst>
+      <component><id>40</id><model><reqaction name="UPLOAD"/><src><location name="wedge.prt"/></src>
+      <dst><location name="plate.prt"/></dst></model></component></model></request>)");
+  EXPECT_EQ(start("-p" + at("models") + " " + at("models/order.xml")), 1);
+  EXPECT_THAT(errors_, HasSubstr("sub.asm stays as it is"));
+  EXPECT_EQ(folder_.read("models/sub.asm"), before);
+  EXPECT_EQ(start("-p" + at("out") + " " + at("models/order.xml")), 0) << errors_;
+  EXPECT_THAT(folder_.read("out/sub.asm"), HasSubstr("plate.prt"));
+}
+
+TEST_F(Products, HaveAFileForAPartAndOneForItsDrawing) {
+  model("wedge.drw", R"({"models": ["wedge.prt"],
+                         "sheets": [{"name": "A", "size": 1, "width": 420, "height": 297}]})");
+  for (int round = 0; round < 2; round++) {
+    EXPECT_EQ(convert(R"(<model><reqaction name="IGES"/><src><location name="wedge.prt"/></src>
+        <dwg><reqaction name="IGES"/><src><location name="wedge.drw"/></src></dwg></model>)"),
+              0)
+        << errors_;
+    EXPECT_THAT(files("out"), ElementsAre("wedge.igs", "wedge_2.igs"));
+    EXPECT_THAT(folder_.read("out/wedge.igs"), HasSubstr("wedge.prt"));
+  }
+}
+
+TEST_F(Products, AreRefusedWhenATextIsTooLong) {
+  const auto order = [this](size_t length) {
+    return convert(R"(<model><reqaction name="UPLOAD"/><src><location name="wedge.prt"/></src>
+        <dst><location name="plate.prt"/></dst><parameter name="NOTE" type="string">)" +
+                   std::string(length, 'x') + "</parameter></model>");
+  };
+  EXPECT_EQ(order(80), 0) << errors_;
+  EXPECT_THAT(folder_.read("out/plate.prt"), HasSubstr(std::string(80, 'x')));
+  EXPECT_EQ(order(81), 1);
+  EXPECT_THAT(errors_, HasSubstr("parameter [NOTE] has 81 characters, but at most 80 fit"));
+}
+
 // What is asked for one place of a model holds for the model, and so for all its places.
 TEST_F(Products, LoseNothingWhenAModelIsListedTwice) {
   model("lid.prt", R"({"parameters": {"PRICE": 12.5}})");
@@ -657,6 +744,30 @@ TEST_F(Formats, GoAlongWithTheViewableModel) {
     EXPECT_THAT(errors_, HasSubstr(message));
   }
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+}
+
+// The job file names a product-link description, and says more about the product.
+TEST_F(Formats, AreAlsoMadeOfAnOrder) {
+  model("wedge.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}],
+                         "instances": {"WEDGE_L": {"solids": [{"id": 10, "box": [80, 30, 10]}]}}})");
+  model("frame.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt", "at": [0, 0, 50]}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": "exclude"}}]})");
+  const auto order = [this](const std::string& source) {
+    model("order.xml", R"(<request><reqinfo></reqinfo><model><reqaction name="KSTEL"/>
+        <src><location name=")" +
+                           source + R"("/></src></model></request>)");
+  };
+  const std::string text = "-Dradapter/outputAsciiED 1";
+  order("frame.asm");
+  EXPECT_EQ(convert("order.xml\" formname=\"SMALL", R"(<file type="STEP"/>)", text), 0) << errors_;
+  EXPECT_THAT(files("unpacked"), ElementsAre("frame.stp"));
+  EXPECT_THAT(folder_.read("out/frame.kss"), Not(HasSubstr("lid.prt")));
+
+  order("wedge.prt");
+  EXPECT_EQ(convert("order.xml\" partname=\"WEDGE_L", R"(<file type="STEP"/>)", text), 0)
+      << errors_;
+  EXPECT_THAT(folder_.read("unpacked/wedge.stp"), HasSubstr("wedge_l"));
 }
 
 TEST_F(Formats, LieBesideAPackageWhoseNameHasAFolder) {

@@ -52,7 +52,7 @@ Parameter parameterFrom(const std::string& name, const ZemParamvalue& value) {
 
 // Converts a parameter of a product-link description, the file that says how to change models, to a
 // value of the host. An integer becomes the id of a note if `value` already is such an id. Returns
-// false after it has reported that the host has no such type.
+// false after it has reported that the host has no such type, or takes no text of this length.
 bool valueFrom(const ddplParameter& parameter, ZemParamvalue* value) {
   switch (parameter.type) {
     case DDPL_TYPE_BOOLEAN: {
@@ -68,6 +68,12 @@ bool valueFrom(const ddplParameter& parameter, ZemParamvalue* value) {
     }
     case DDPL_TYPE_STRING: {
       const std::u16string text = dtarnWide(parameter.value.string);
+      if (text.size() >= std::size(value->line)) {
+        dpgError(56012, 1, "The text for parameter [%s] has %zu characters, but at most %zu fit\n",
+                 parameter.name, text.size(), std::size(value->line) - 1);
+        dpgErrors.jobFailed = true;  // last, because dpgErrorGetReason ignores later errors
+        return false;
+      }
       return ZemParamvalueSet(value, text.c_str(), ZEM_PARAM_STRING) == 0;
     }
     default:

@@ -5,8 +5,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <set>
+#include <string_view>
 
 #include "converter/client/host.h"
+#include "converter/entry/component.h"
 #include "converter/entry/error.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/names.h"
@@ -41,8 +43,9 @@ class Generator {
 
   bool run() {
     return visit(loadComponent, true, 56072, "Failed to load the source model\n") &&
-           visit(addToVariant, false, 56061, "Failed to create the model list\n") && rename() &&
-           eraseFamilies() && forEachHead(deleteComponents) && setParameters() && regenerate();
+           visit(addToVariant, false, 56061, "Failed to create the model list\n") &&
+           loadOtherMembers() && rename() && eraseFamilies() && forEachHead(deleteComponents) &&
+           setParameters() && regenerate();
   }
 
  private:
@@ -473,6 +476,25 @@ class Generator {
     for (dtarnVariantUse* use : variant->uses) {
       use->displayName = dpgLowered(name);
       use->fileName = fileName;
+    }
+    return true;
+  }
+
+  // The family tables of the created models will be deleted. Other members of these families can be
+  // components that the host hasn't loaded yet. Loads them, since they can't be found without their
+  // table. A failure is reported when the component is converted.
+  static bool loadOtherMembers() {
+    for (const ZemMdl assembly : dtarnSessionModels()) {
+      int type = 0;
+      if (ZemMdlTypeGet(assembly, &type) != 0 || type != ZEM_MDL_ASSEMBLY) continue;
+      for (const ZemFeature& component : dtarnComponentsOf(assembly, false)) {
+        ZemMdl member = nullptr;
+        if (ZemAsmcompMdlGet(&component, &member) == 0 && member) continue;
+        char16_t name[ZEM_MDLNAME_SIZE] = {};
+        const bool isMember = ZemAsmcompMdlMdlnameGet(&component, &type, name) == 0 &&
+                              std::u16string_view(name).find(u'<') != std::u16string_view::npos;
+        if (isMember) ZemMdlnameRetrieve(name, type, &member);
+      }
     }
     return true;
   }

@@ -11,9 +11,9 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
-#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/names/naming.h"
 
 int32_t ddplModule;
 
@@ -32,7 +32,7 @@ dvfFile* createEmptyStructure(const ddplFile* request) {
   dvfDriver.outputFileSet(nullptr);
   dvfFile* file = dvfFileInit(request->recipe, request->file, request->workspace, request->part,
                               request->form, request->outputName, request->outputDirectory);
-  if (file) dvfAssemblySetName(file->rootDefinition, file->outputName);
+  if (file) dvfFileNamePlaceholder(file);
   return file;
 }
 

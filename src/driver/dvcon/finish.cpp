@@ -12,6 +12,7 @@
 #include "driver/dvcon/jobs/component_files.h"
 #include "driver/dvcon/jobs/job_request.h"
 #include "driver/dvcon/libraries/data_management.h"
+#include "driver/dvcon/libraries/external_writer.h"
 #include "driver/dvcon/packages/source_archive.h"
 #include "driver/dvcon/programs/external.h"
 #include "driver/dvcon/programs/shape_variants.h"
@@ -88,7 +89,8 @@ bool writeOutput(dvfFile* file, bool isWhole) {
     return false;
   }
   if (file->overrideOrder) dvfFileOrderSubstitutes(file->rootDefinition);
-  return dvfFileGenerateOutput(file) == 1 && !dpgErrors.jobFailed;
+  return dvfFileGenerateOutput(file) == 1 && dvconExternalWriterOutputsAdd(file) &&
+         !dpgErrors.jobFailed;
 }
 
 // Moves the finished output files from their temporary places to their final ones. Returns false
@@ -276,7 +278,10 @@ int dvconJobFinish(int status, dvfFile* structureFile, dvconCompleteFunction com
     succeeded = dvconJobOutputPack();
   }
 
-  if (nested || dvconCommandIsTopLevel()) removeSyncFolder();
+  if (nested || dvconCommandIsTopLevel()) {
+    removeSyncFolder();
+    dvconExternalWriterOutputsForget();
+  }
   bool goesOn = true;
   if (!nested && dvconCommandIsTopLevel()) {
     forgetTextures();

@@ -181,6 +181,7 @@ TEST_F(Finish, ProgramsWorkOnTheOutput) {
       {"well", R"(read line <"$1"; echo "read $line"; echo EXITSTATUS:0; sleep 100)", 0,
        "post: read good"},
       {"failed", "echo EXITSTATUS:7; exit 0", 1, "External process \"post\" failed, returned 7"},
+      {"failed without a number", "echo EXITSTATUS:failed", 1, "\"post\" failed, returned failed"},
       {"crashed", "kill -SEGV $$", 1, "External process \"post\" failed, returned 139"},
       {"hangs", "sleep 1000", 1, "was silent"},
       {"no program", nullptr, 1, "Failed to launch external process"},
@@ -320,7 +321,7 @@ TEST_F(Finish, AnArchivedJobTouchesNobodyElsesFiles) {
   ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
   testHome.write("out/good.prt", "mine");
   const std::string program = testHome.writeProgram(
-      "note", "echo mine >" + testHome.path + "out/output/late.txt; echo EXITSTATUS:$1");
+      "note", "echo mine >" + testHome.path + "out/output/late.txt; echo EXITSTATUS:0");
   testHome.write("out/output/good.kss", "mine");
   testHome.writeRecipe(settings_ + "adapter/externalProcessPost=" + program + "\n");
   EXPECT_EQ(run({}, {"-p" + testHome.path + "out/output", "-jzip", archive}), 0);

@@ -100,6 +100,14 @@ void takeJobFiles(const char* joined) {
   if (joined) dpgArgsAddFile(std::string(joined).data(), &fileList, &fileCount);
 }
 
+// Carries out "-jzip": the files of the command line are archives with job files. But in an argument
+// such as "-jzip_order.paj", which follows "-j" directly, "zip" begins the name of the job file.
+// `joined` is then the rest of the name, else null.
+void takeJobArchives(const char* joined) {
+  if (joined) return takeJobFiles(("zip" + std::string(joined)).c_str());
+  dvconRunState.jobFiles = dvconRunState.jobArchives = true;
+}
+
 // Type of the functions that carry out an option. `first` and `second` are the option's values, or
 // null. An option that tells how to reach the parent process writes that to `channel`. A null
 // function stands for an option that no longer does anything.
@@ -137,7 +145,7 @@ const Option builtInOptions[] = {
     {{"d", DPG_OPTION_VALUE, 21}, EFFECT(setDepth(a))},
     {{"qavconnect", DPG_OPTION_FLAG, 22}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_COLLABORATION))},
     {{"mockup", DPG_OPTION_FLAG, 23}, EFFECT(dvconNameCaseSet(DVF_ORIENTATION_MOCKUP))},
-    {{"jzip", DPG_OPTION_FLAG, 24}, EFFECT(dvconRunState.jobFiles = dvconRunState.jobArchives = true)},
+    {{"jzip", DPG_OPTION_JOINED_OPTIONAL, 24}, EFFECT(takeJobArchives(a))},
     {{"j", DPG_OPTION_JOINED_OPTIONAL, 25}, EFFECT(takeJobFiles(a))},
     {{"attrxml", DPG_OPTION_VALUE, 26}, EFFECT(dvconRunState.attributeFile = fileNameFrom(a))},
     {{"o", DPG_OPTION_VALUE, OPTION_OUTPUT_NAME}, EFFECT(setOutputName(a))},

@@ -65,6 +65,12 @@ TEST_F(Options, AJobFileMayJoinItsOption) {
     EXPECT_TRUE(dvconRunState.jobFiles);
     dvconReset();
   }
+  char** files = nullptr;
+  ASSERT_EQ(parse({"-jzip_order.paj"}, &files), 1);
+  EXPECT_STREQ(files[0], "zip_order.paj");
+  EXPECT_FALSE(dvconRunState.jobArchives);
+  ASSERT_EQ(parse({"-jzip", "order.zip"}, &files), 1);
+  EXPECT_TRUE(dvconRunState.jobArchives);
 }
 
 TEST_F(Options, ADepthWithoutAnyModelIsRefused) {

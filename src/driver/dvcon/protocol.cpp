@@ -2,12 +2,15 @@
 
 #include <fcntl.h>
 #include <poll.h>
+#include <sys/eventfd.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
 #include <string_view>
+#include <utility>
 
 #include "driver/dvcon/state.h"
 #include "foundation/dpg/error.h"
@@ -35,6 +38,27 @@ LineBuffer buffer;
 void waitFor(int descriptor, short event) {
   pollfd ready = {descriptor, event, 0};
   poll(&ready, 1, -1);
+}
+
+// What this process does for its parent process. Handlers of signals change it, too.
+enum Activity : int {
+  BUSY,    // with a request
+  IDLE,    // between two requests
+  ENDING,  // a signal has asked it to end while it was idle
+};
+std::atomic<int> activity = BUSY;
+int wakeUp = -1;  // an eventfd to which the handler of the signal writes
+
+bool change(int from, int to) { return activity.compare_exchange_strong(from, to); }
+
+// Waits until there is something to read from the parent process. Returns false if a signal has
+// asked this process to end.
+bool waitForParent() {
+  if (wakeUp < 0) wakeUp = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+  dvconIdleBegin();
+  pollfd ready[] = {{dvconRunState.input, POLLIN, 0}, {wakeUp, POLLIN, 0}};
+  while (activity == IDLE && poll(ready, 2, -1) < 0 && errno == EINTR) continue;
+  return activity != ENDING;
 }
 
 // Returns whether a line without "\n" is complete. Waits a while to see if the parent process sends
@@ -83,6 +107,8 @@ void dvconCommsClose() {
   dvconRunState.input = STDIN_FILENO;
   dvconRunState.output = STDOUT_FILENO;
   buffer = LineBuffer();
+  activity = BUSY;
+  if (wakeUp >= 0) close(std::exchange(wakeUp, -1));
 }
 
 void dvconSocketClose() {
@@ -97,19 +123,30 @@ void dvconCommsPipeSet() {
 
 int dvconChildRead(char* bytes, int size) {
   while (true) {
+    if (!waitForParent()) {
+      dpgPrint("A signal has asked this process to end\n");
+      return -1;
+    }
     const ssize_t count = read(dvconRunState.input, bytes, static_cast<size_t>(size));
     if (count > 0) return static_cast<int>(count);
-    if (count < 0 && errno == EINTR) continue;
-    if (count < 0 && errno == EAGAIN) {
-      waitFor(dvconRunState.input, POLLIN);
-      continue;
-    }
+    if (count < 0 && (errno == EINTR || errno == EAGAIN)) continue;
     dpgMonitor(dvconProgramState.module, DVCON_MONITOR_LINES,
                "dvconChildRead - read bailed out %d %d\n", static_cast<int>(count),
                count < 0 ? errno : 0);
     dpgWarning(1, "Child lost connection to Parent\n");
     return -1;
   }
+}
+
+void dvconIdleBegin() { change(BUSY, IDLE); }
+bool dvconIdleEnd() { return change(IDLE, BUSY) || activity == BUSY; }
+
+bool dvconIdleInterrupt() {
+  if (!change(IDLE, ENDING)) return false;
+  const int error = errno;
+  if (wakeUp >= 0) eventfd_write(wakeUp, 1);
+  errno = error;
+  return true;
 }
 
 int dvconChildReadLine(char* line, int size) {

@@ -31,6 +31,16 @@ int dvconChildRead(char* buffer, int size);
 // if the parent process is gone.
 int dvconChildReadLine(char* buffer, int size);
 
+// Between two requests, a signal that asks this process to end lets the run end in the ordinary way,
+// as if the parent process were gone. dvconIdleBegin begins this time, before the parent gets its
+// answer. dvconIdleEnd ends it when a line has come. It returns false if a signal came first: a
+// request in that line mustn't be carried out.
+void dvconIdleBegin();
+bool dvconIdleEnd();
+// For the handler of the signal. Returns false if a job is running, and for every later signal: the
+// handler must then end the process itself.
+bool dvconIdleInterrupt();
+
 // Sends bytes to the parent process. If that fails, this process ends, because nobody could receive
 // the job's result.
 void dvconChildWrite(const char* bytes, int length);

@@ -229,6 +229,7 @@ void dvconChildCompleteCommand(int status) {
       dpgPrintStamped("Output file of the failed job: %s\n", run.outputFile.c_str());
     }
   }
+  if (run.channel != DVCON_CHANNEL_NONE) dvconIdleBegin();
   if (run.runMode == DVF_RUN_CHILD) {
     dvconChildWrite(status == -1 ? "\1FE\n" : "\1FS\n", 4);
   } else if (run.runMode == DVF_RUN_WORKER) {

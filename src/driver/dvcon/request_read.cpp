@@ -43,7 +43,7 @@ LineState readLine(std::string* line) {
     return length == kLineBytes - 1 && bytes[length - 1] != '\n';
   };
   int length = dvconChildReadLine(bytes, kLineBytes);
-  if (length < 0) return LINE_LOST;
+  if (length < 0 || !dvconIdleEnd()) return LINE_LOST;
   line->assign(bytes, static_cast<size_t>(length));
   if (line->ends_with('\n')) line->pop_back();
   if (!isCut(length)) return line->find('\0') == std::string::npos ? LINE_WHOLE : LINE_UNUSABLE;

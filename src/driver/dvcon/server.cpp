@@ -41,7 +41,9 @@ int dvconServerConnect(const char* host, int port) {
   return 0;
 }
 
-int dvconServerRestart() {
+namespace {
+
+int requestRestart() {
   dvconRun& run = dvconRunState;
   if (run.runMode != DVF_RUN_WORKER || run.serverType != DVF_SERVER_HELPER) {
     return dpgError(13025, 1, "Cannot restart adapter, incorrect mode (%d,%d)\n", run.runMode,
@@ -75,4 +77,17 @@ int dvconServerRestart() {
   const std::string text = "Cannot restart adapter, helper returned \"" + reply + "\"";
   dvconServerTell(text);
   return dpgError(13027, 1, "%s\n", text.c_str());
+}
+
+}  // namespace
+
+int dvconServerRestart() {
+  // If the server refuses, that isn't the reason for which the job has failed. dpgErrorGetReason
+  // ignores errors after the failure.
+  const bool hasReason = *dpgErrorGetReason() != '\0';
+  const bool hadFailed = dpgErrors.jobFailed;
+  dpgErrors.jobFailed |= hasReason;
+  const int result = requestRestart();
+  if (result != 0 && hasReason) dpgErrors.jobFailed = hadFailed;
+  return result;
 }

@@ -8,6 +8,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <thread>
+
 #include "driver/dvcon/options.h"
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
@@ -67,6 +69,20 @@ TEST_F(Server, TalksOverASocket) {
   EXPECT_EQ(receive(), "WORKER me CAD");
 }
 
+// A service is asked to end with a signal, whose handler calls the same function.
+TEST_F(Server, AWorkerCanBeEndedBetweenTwoJobs) {
+  connect();
+  EXPECT_FALSE(dvconIdleInterrupt()) << "it is busy";
+  std::thread signal([] {
+    while (!dvconIdleInterrupt()) std::this_thread::yield();
+  });
+  char line[64];
+  EXPECT_EQ(dvconChildReadLine(line, sizeof line), -1);
+  signal.join();
+  EXPECT_FALSE(dvconIdleInterrupt()) << "the next signal ends the process at once";
+  EXPECT_FALSE(dvconIdleEnd());
+}
+
 TEST_F(Server, NobodyListening) {
   close(listener_);
   listener_ = -1;
@@ -105,6 +121,12 @@ TEST_F(Server, TheHelperDecidesAboutANewProcess) {
   }
   EXPECT_THAT(receive(),
               testing::HasSubstr("$MSG$ Cannot restart adapter, helper returned \"busy\""));
+
+  dvconRunState.serverType = DVF_SERVER_HELPER;
+  dpgError(13032, 1, "The vault is closed");
+  send("$WORKER$ busy\n");
+  EXPECT_EQ(dvconServerRestart(), -1);
+  EXPECT_STREQ(dpgErrorGetReason(), "The vault is closed") << "not that there is no new process";
 }
 
 int hostCalls = 0;

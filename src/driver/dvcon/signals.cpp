@@ -80,9 +80,10 @@ Handlers handlers;
 
 // Handles a signal that asks the process to end, such as Ctrl-C: removes the files of the current
 // job and ends the process. If the files are just being moved to their final places, that is
-// finished first.
+// finished first. A worker between two jobs ends in the ordinary way, which closes the libraries
+// that it has loaded.
 void interrupt(int number, siginfo_t* info, void* context) {
-  if (handlers.of(number).leftToHost(info, context)) return;
+  if (handlers.of(number).leftToHost(info, context) || dvconIdleInterrupt()) return;
   if (dpgAbandon(number, terminate)) terminate(number);
 }
 

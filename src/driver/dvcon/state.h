@@ -140,6 +140,8 @@ struct dvconRun {
   std::string packageSyncDirectory;
   bool packageSyncDirectoryMade = false;
   std::map<std::string, dvconSavedModels> gatheredSources;  // by archive
+  // Folders in which a library writes another format (libraries/external_writer.h).
+  std::map<const dvfFile*, std::string> externalFolders;
   dvconUpdatedFiles updatedFiles;
   bool updatedFilesKnown = false;
 };

@@ -166,6 +166,7 @@ class Unpacker {
                  archive_.c_str());
       return true;
     }
+    if (name.ends_with('/')) return true;  // a folder, which is created with its first file
     if (unzOpenCurrentFile(zip_) != UNZ_OK) {
       return fail("Failed to open Current file of the zipfile \"%s\"\n");
     }

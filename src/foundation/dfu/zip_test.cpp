@@ -323,8 +323,9 @@ TEST_F(dfuZip, DamagedArchivesAreReported) {
 
   pack({});
   EXPECT_EQ(unpack(), 1) << "an archive without entries";
-  pack({{"folder/", ""}});
-  EXPECT_EQ(unpack(), -1);
+  pack({{"folder/", ""}, {"folder/text", "whole"}});
+  EXPECT_EQ(unpack(), 1) << "an entry for the folder itself";
+  EXPECT_EQ(folder.read("out/folder/text"), "whole");
 }
 
 TEST_F(dfuZip, FilesGetOtherContentsBesideDamagedOnes) {

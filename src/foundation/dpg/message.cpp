@@ -311,7 +311,9 @@ int dpgLogFileReset() {
   // number is added.
   const size_t nameBegin = logFileName->rfind('/') + 1;
   const size_t cut = logFileName->rfind('_');
-  const bool numbered = cut != std::string::npos && cut >= nameBegin;
+  const size_t end = logFileName->find_first_not_of("0123456789", cut + 1);
+  const bool numbered = cut != std::string::npos && cut >= nameBegin && end > cut + 1 &&
+                        (end == std::string::npos || (*logFileName)[end] == '.');
   return dpgLogFileOpen((numbered ? logFileName->substr(0, cut) : *logFileName).c_str(),
                         DPG_LOG_NUMBERED);
 }

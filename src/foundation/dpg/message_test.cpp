@@ -88,6 +88,9 @@ TEST_F(dpgMessageTest, LogNames) {
   EXPECT_EQ(dpgMessage.console, DPG_CONSOLE_LOG_ONLY);
   EXPECT_EQ(dpgLogFileReset(), 0);
   EXPECT_EQ(dpgLogFileNameGet(), folder.path + "run_5.log");
+  EXPECT_EQ(dpgLogFileOpen((folder.path + "left_hand").c_str(), 0), 0);
+  EXPECT_EQ(dpgLogFileReset(), 0);
+  EXPECT_EQ(dpgLogFileNameGet(), folder.path + "left_hand_1.log") << "\"hand\" is no number";
 
   EXPECT_EQ(dpgLogFileOpen((">" + folder.path + "trace.txt").c_str(), 0), 0);
   dpgPrint("new");

@@ -338,9 +338,12 @@ dpgArgFrame* dpgArgsReadFile(const char* path) {
     dpgError(1002, 1, "Failed to read [%s]\n", path);
     return nullptr;
   }
+  constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";  // some editors begin a text with it
+  const bool hasMark = strncmp(text, kByteOrderMark, strlen(kByteOrderMark)) == 0;
   dpgArgFrame* frame = newFrame();
   frame->texts[0] = text;
-  frame->count = dpgArgsTokenize(text, 0, &frame->arguments);
+  frame->count =
+      dpgArgsTokenize(text + (hasMark ? strlen(kByteOrderMark) : 0), 0, &frame->arguments);
   return frame;
 }
 

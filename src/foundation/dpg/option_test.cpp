@@ -78,7 +78,7 @@ TEST_F(dpgOptionTest, CommandLine) {
 }
 
 TEST_F(dpgOptionTest, ResponseFilesNest) {
-  const std::string inner = folder.write("inner", "-v inner.prt");
+  const std::string inner = folder.write("inner", "\xEF\xBB\xBF-v inner.prt");
   const std::string outer =
       folder.write("outer", "-o \"out \\\"dir\" @" + inner + "\n outer.prt\n");
   EXPECT_EQ(parse({"p", "@" + outer, "last.prt"}), "2(out \"dir) 1 | inner.prt outer.prt last.prt");

@@ -67,6 +67,18 @@ void nameComponents(const Model& model, json& file) {
   }
 }
 
+// Does the same for the variants in the content of a generic model's file: a variant of an assembly
+// can have components of its own.
+void nameVariantComponents(const Model& generic, json& file) {
+  if (!file.contains("instances")) return;
+  for (const auto& [key, variant] : session.models) {
+    if (savedWith(variant.get()) != &generic || variant.get() == &generic) continue;
+    for (auto& [name, changes] : file["instances"].items()) {
+      if (strcasecmp(name.c_str(), variant->name.c_str()) == 0) nameComponents(*variant, changes);
+    }
+  }
+}
+
 // The models and files that ZemMdlnameBackup has written so far, so that each is written only once.
 struct Written {
   std::set<const Model*> models;
@@ -116,8 +128,12 @@ ZemStatus copyAbsent(const Model& assembly, const std::string& directory, Writte
   for (const Feature& feature : assembly.features) {
     const Component* component = feature.component.get();
     if (!component || component->model || feature.status == ZEM_FEAT_SUPPRESSED) continue;
-    const std::string path = assembly.directory + savedFile(component->file);
+    const std::string file = savedFile(component->file), path = assembly.directory + file;
     if (ZemStatus status = copyModel(path, directory, written)) return status;
+    const bool isVariant = file != component->file && !plat::ExistingVersion(path).empty();
+    if (!isVariant || !written->files.insert(component->file).second) continue;
+    const std::unique_ptr<Model> variant = readShown(assembly, *component);
+    if (ZemStatus status = copyAbsent(*variant, directory, written)) return status;
   }
   return ZEM_TK_NO_ERROR;
 }
@@ -135,9 +151,11 @@ ZemStatus copyModel(const std::string& path, const std::string& directory, Writt
   return status == ZEM_TK_NO_ERROR ? copyAbsent(*model, directory, written) : status;
 }
 
-ZemStatus write(Model* model, const std::string& directory, Written* written) {
+ZemStatus write(Model* model, const std::string& directory, Written* written);
+
+// Writes the file that holds the model, and those that it needs besides components.
+ZemStatus writeOwnFile(Model* model, const std::string& directory, Written* written) {
   if (savedWith(model) != model) return write(model->generic, directory, written);
-  if (!written->models.insert(model).second) return ZEM_TK_NO_ERROR;
   written->files.insert(model->fileName());
   if (model->generic && findModel(model->name, model->fileType) != model) {
     throw std::runtime_error(model->fileName() + ": another model has this name");
@@ -145,8 +163,14 @@ ZemStatus write(Model* model, const std::string& directory, Written* written) {
   json file = readJson(model->file);
   for (const auto& change : model->record<Changes>().list) change(file);
   nameComponents(*model, file);
-  ZemStatus status = writeFile(directory + model->fileName(), file.dump(1) + "\n");
-  if (status == ZEM_TK_NO_ERROR) status = copyNamed(file, model->directory, directory, written);
+  nameVariantComponents(*model, file);
+  const ZemStatus status = writeFile(directory + model->fileName(), file.dump(1) + "\n");
+  return status == ZEM_TK_NO_ERROR ? copyNamed(file, model->directory, directory, written) : status;
+}
+
+ZemStatus write(Model* model, const std::string& directory, Written* written) {
+  if (!written->models.insert(model).second) return ZEM_TK_NO_ERROR;
+  ZemStatus status = writeOwnFile(model, directory, written);
   for (const Feature& feature : model->features) {
     if (status != ZEM_TK_NO_ERROR) return status;
     if (feature.component && feature.component->model) {

@@ -73,7 +73,7 @@ bool dvfStateTexts::add(int32_t component, const char* name, const dvfStateItem*
 bool dvfStateTexts::write(dvfFile* file) const {
   if (lines.empty()) return true;
   const std::string name = dvfFileOutputPath(file, file->outputName, "etb");
-  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_SHAPE, name);
+  const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_COMPANION, name);
   if (started.empty()) return false;
   dfuFile* stream = dfuFileOpenWrite(started.c_str(), 0);
   if (!stream) {

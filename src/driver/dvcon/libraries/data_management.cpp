@@ -1,7 +1,7 @@
 #include "driver/dvcon/libraries/data_management.h"
 
-#include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -123,11 +123,12 @@ bool syncOne(const drcpFile* recipe, const Model& model, Brought* brought) {
 // ---- The models of a package export
 
 // The library for data management returns a list of the files that it has copied to the disk.
-// Converts the list to one list for each model, and frees the original.
-dvconUpdatedFiles takeUpdated(char** list) {
-  dvconUpdatedFiles updated;
-  for (char** entry = list; entry && *entry;) {
-    std::vector<std::string>& group = updated.emplace_back();
+// Converts the list to one list for each of the `count` models, and frees the original. The list of
+// a model whose files were up to date is empty.
+dvconUpdatedFiles takeUpdated(char** list, size_t count) {
+  dvconUpdatedFiles updated(list ? count : 0);
+  char** entry = list;
+  for (std::vector<std::string>& group : updated) {
     for (; *entry; entry++) {
       group.push_back(fromLibrary(*entry));
       free(*entry);
@@ -151,7 +152,7 @@ bool syncAll(const drcpFile* recipe, const Model& model, const std::vector<std::
                               static_cast<int>(models.size()), &updated, &localFile,
                               library.context, &message);
   });
-  dvconPackageSyncListSet(takeUpdated(updated));
+  if (result > 0) dvconPackageSyncListSet(takeUpdated(updated, models.size()));
   return take(recipe, model, result, localFile, message, brought);
 }
 
@@ -161,8 +162,10 @@ std::string makePackageFolder(const drcpFile* recipe) {
   dpgOwned<char> folder(drcpFileSourceOutputPath(recipe));
   if (folder) return folder.get();
   folder.reset(dpgTempDirectoryCreate(nullptr, "ksa_src"));
-  dvconRunState.packageSyncDirectoryMade = folder != nullptr;
-  if (folder) return folder.get();
+  if (folder) {
+    dvconRunState.packageSyncDirectoryMade = true;  // it is removed even if the job fails
+    return folder.get();
+  }
   dpgError(13038, 1, "Failed to create source output path.\n");
   return "";
 }
@@ -171,21 +174,27 @@ bool syncOneByOne(const drcpFile* recipe, const Model& model,
                   const std::vector<std::string>& models, Brought* brought) {
   const std::string folder = makePackageFolder(recipe);
   if (folder.empty()) return false;
+  dvconRunState.packageSyncDirectory = folder;
   // The library for data management can keep only one model open. The job's own model is copied
-  // last, so it stays open.
+  // last, so it stays open. It is converted even if the list lacks it.
   std::vector<std::string> inOrder = models;
-  std::stable_partition(inOrder.begin(), inOrder.end(),
-                        [&](const std::string& name) { return name != model.name; });
+  std::erase(inOrder, model.name);
+  inOrder.push_back(model.name);
+  std::map<std::string, std::string> files;  // by the names in the list, which may have versions
   for (const std::string& name : inOrder) {
     dvconFileSyncClose();
+    *brought = {};
     const Model next = {name, model.workspace, model.part, model.form};
     if (!syncOne(recipe, next, brought)) return false;
     const size_t slash = brought->localFile.rfind('/');
+    const std::string file = brought->localFile.substr(slash + 1);
+    files[name] = file.empty() ? name : file;
     if (slash == std::string::npos) continue;
-    dvconSyncedFilesCopy(brought->localFile.substr(0, slash + 1), folder, name.c_str());
+    dvconSyncedFilesCopy(brought->localFile.substr(0, slash + 1), folder, file.c_str());
   }
-  dvconRunState.packageSyncDirectory = folder;
-  dvconPackageSyncListSet(dvconUpdatedListCreate(models));
+  std::vector<std::string> copied;
+  for (const std::string& name : models) copied.push_back(files[name]);
+  dvconPackageSyncListSet(dvconUpdatedListCreate(copied));
   return true;
 }
 

@@ -11,6 +11,14 @@ struct dvfFile;
 // and loads the library for them if necessary. It stays loaded for later jobs. Returns false after
 // an error.
 bool dvconExternalWriterLoad(dvfFile* file, const char* format, dvfExternalWriter* writer);
+
+// The library writes into a temporary folder. dvconExternalWriterOutputsAdd adds its files for this
+// structure file to the other outputs of the job, so that all are moved into place together. Call it
+// when they are complete. Returns false after an error. dvconExternalWriterOutputsForget removes the
+// temporary folders at the end of the job.
+bool dvconExternalWriterOutputsAdd(dvfFile* file);
+void dvconExternalWriterOutputsForget();
+
 const char* dvconExternalWriterExtensionGet();  // such as ".gltf"; null until a writer is loaded
 void dvconExternalWriterRelease();
 

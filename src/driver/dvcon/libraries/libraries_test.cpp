@@ -54,6 +54,16 @@ class DataManagement : public testing::Test {
   }
   std::string journal() const { return testHome.read("vault/journal"); }
 
+  // Makes a job for a.prt the current one, which exports a package with the models in `list`.
+  static void preparePackage(const char* list) {
+    testHome.write("package/pkgsync", list);
+    const std::string folder = testHome.path + "package";
+    dvconCommandFileAdd(&dvconRoot,
+                        {.file = "a.prt", .workspace = "ws", .outputDirectory = folder.c_str()});
+    dvconCurrent = dvconRoot.children;
+    dvconRunState.packageSync = true;
+  }
+
   static std::string library(const char* path) {
     return "adapter/haldenMethod=3\nadapter/TQRBDllName=" +
            std::string(std::filesystem::path(path).filename()) + "\n";
@@ -112,19 +122,38 @@ TEST_F(DataManagement, EachJobHasAWayOfItsOwn) {
 }
 
 TEST_F(DataManagement, APackageGathersItsModelsOneByOne) {
-  const std::string out = testHome.write("package/pkgsync", "a.prt\nb.prt\n../evil\n");
-  dvconCommandFileAdd(
-      &dvconRoot,
-      {.file = "a.prt", .workspace = "ws", .outputDirectory = (testHome.path + "package").c_str()});
-  dvconCurrent = dvconRoot.children;
-  dvconRunState.packageSync = true;
-  const std::string gathered = testHome.path + "gathered/";
-  EXPECT_EQ(open(library(SYNC_LIBRARY) + "adapter/sourceOutputPath=" + gathered + "\n"),
-            folder_ + "a.prt|<NULL>|" + folder_);
-  EXPECT_EQ(journal(), "start 1, open b.prt, close, open a.prt, ") << "that of the job stays open";
-  EXPECT_EQ(testHome.read("gathered/a.prt") + testHome.read("gathered/b.prt"), "a.prtb.prt");
-  EXPECT_EQ(dvconPackageSyncDirGet(), gathered);
-  EXPECT_EQ(dvconRunState.updatedFiles, (dvconUpdatedFiles{{"a.prt"}, {"b.prt"}}));
+  const struct {
+    const char* name;
+    const char* list;
+    dvconUpdatedFiles updated;
+  } cases[] = {
+      {"the job's own model is listed", "a.prt\nb.prt\n../evil\n", {{"a.prt"}, {"b.prt"}}},
+      {"it isn't listed", "b.prt\n", {{"b.prt"}}},
+      {"lines of Windows, the last one without an end", "b.prt\r\na.prt", {{"b.prt"}, {"a.prt"}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::filesystem::remove(folder_ + "journal");
+    preparePackage(c.list);
+    const std::string gathered = testHome.path + "gathered/";
+    EXPECT_EQ(open(library(SYNC_LIBRARY) + "adapter/sourceOutputPath=" + gathered + "\n"),
+              folder_ + "a.prt|<NULL>|" + folder_);
+    EXPECT_EQ(journal(), "start 1, open b.prt, close, open a.prt, ")
+        << "that of the job stays open";
+    EXPECT_EQ(testHome.read("gathered/a.prt") + testHome.read("gathered/b.prt"), "a.prtb.prt");
+    EXPECT_EQ(dvconPackageSyncDirGet(), gathered);
+    EXPECT_EQ(dvconRunState.updatedFiles, c.updated);
+    dvconFileSyncTerminate();
+    dvconReset();
+    dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+  }
+}
+
+TEST_F(DataManagement, APackageHasWhatTheLibraryHasUpdated) {
+  preparePackage("a.prt\nb.prt\nc.prt\n");
+  EXPECT_EQ(open(library(PACKAGE_SYNC_LIBRARY)), folder_ + "a.prt|<NULL>|" + folder_);
+  EXPECT_EQ(dvconRunState.updatedFiles, (dvconUpdatedFiles{{"a.prt.txt"}, {}, {"c.prt.txt"}}))
+      << "the files of b.prt were up to date";
 }
 
 // ---- Other formats
@@ -177,6 +206,19 @@ TEST_F(ExternalWriter, WritesInPlaceOfOurs) {
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
   }
   EXPECT_EQ(testHome.read("other/box.gltf"), "box as gltf");
+}
+
+TEST_F(ExternalWriter, LeavesTheEarlierResultWhenItFails) {
+  const std::string model = testHome.write("box.prt", "{}");
+  testHome.write("other/box.half", "whole");
+  testHome.writeRecipe(
+      "adapter/outputKStel=0\nadapter/outputAssembly=1\nadapter/outputShape=1\n"
+      "adapter/outputExternFormat=half\nadapter/externalWriterDll=" WRITER_LIBRARY "\n");
+  const std::vector<std::string> arguments = {"-vc", "-vl" + testHome.path + "log",
+                                              "-p" + testHome.path + "other", model};
+  EXPECT_EQ(runDriver(arguments, convert, nullptr), 1);
+  EXPECT_THAT(testHome.read("log"), testing::HasSubstr("has written only a part of the structure"));
+  EXPECT_EQ(testHome.read("other/box.half"), "whole");
 }
 
 TEST_F(ExternalWriter, WritesTheMainFileAlsoBesideOthers) {

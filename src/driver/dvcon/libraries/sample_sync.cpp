@@ -48,6 +48,22 @@ EXPORT(int, Worker_sync_model)
   return 1;
 }
 
+#ifdef WITH_PACKAGES
+// Copies the models of a package. Beside each but the second one is a text.
+EXPORT(int, Worker_sync_models)
+(const char* source, const char* const* models, int count, char*** updated, char** local, void*,
+ char**) {
+  char** next = *updated = static_cast<char**>(calloc(2 * count + 1, sizeof(char*)));
+  for (int i = 0; i < count; i++) {
+    if (i != 1) *next++ = strdup((std::string(models[i]) + ".txt").c_str());
+    next++;
+  }
+  localFile = setting("SYNC_FOLDER") + std::string(source, strcspn(source, ":"));
+  *local = localFile.data();
+  return 1;
+}
+#endif
+
 #ifndef WITHOUT_CLEAN
 EXPORT(void, Worker_clean_model)(void*, char**) { note("close"); }
 #endif

@@ -19,7 +19,7 @@ EXPORT(int, ExternWriter_StructureWrite)(dvfFile* file) {
   const std::string name = file->outputName.get();
   std::ofstream(std::string(file->outputDirectory.get()) + "/" + name + "." + format)
       << name << " as " << format;
-  return 1;
+  return format == "half" ? 0 : 1;
 }
 
 EXPORT(int, ExternWriter_ShapeWrite)(dvfFile*, dvfAssembly*) { return 0; }

@@ -27,7 +27,8 @@ struct dvconSyncLibrary {
                         char** message);
   // Copies the `count` models in `models`, and returns a value above 0 on success. `updated`
   // receives a list of the copied files: those of each model, followed by a null pointer, and one
-  // more null pointer at the end. The caller frees the list and its texts.
+  // more null pointer at the end. A model without copied files has its null pointer, too. The caller
+  // frees the list and its texts.
   int (*syncModels)(const char* source, const char* const* models, int count, char*** updated,
                     char** localFile, void* context, char** message);
   int (*useUtf8)(const char* wanted);

@@ -1,6 +1,8 @@
 #include "driver/dvcon/packages/package_export.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <unordered_set>
 
 #include "driver/dvcon/packages/source_archive.h"
 #include "driver/dvcon/progress.h"
@@ -14,6 +16,7 @@
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
+#include "foundation/drcp/recipe.h"
 #include "platform/plat/file.h"
 #include "platform/plat/find.h"
 #include "structure/dvf/file.h"
@@ -32,6 +35,11 @@ std::string escaped(const std::string& name) {
   std::string text(6 * name.size() + 1, '\0');
   dpgFileNameEscapeXml(name.c_str(), text.data());
   return text.c_str();
+}
+
+std::string withoutVersion(const std::string& name) {
+  const char* version = dpgFileNameVersion(name.c_str());
+  return version ? name.substr(0, static_cast<size_t>(version - name.c_str())) : name;
 }
 
 std::string manifestOf(const std::vector<std::string>& models, const dvconUpdatedFiles& updated) {
@@ -71,7 +79,26 @@ std::vector<std::string> dvconZipListCreate(const std::vector<std::string>& mode
   }
   files.insert(files.end(), models.begin(), models.end());
   files.push_back(kManifest);
+  // The archive is made by names without versions: "bolt.prt" also stands for "bolt.prt.3".
+  for (std::string& name : files) name = withoutVersion(name);
   return files;
+}
+
+// Warns of models in the list "pkgsync" of which the package gets no file. `folder` has the files
+// that can be packed.
+void warnOfMissing(const std::string& folder, const std::vector<std::string>& models,
+                   const dvconUpdatedFiles& updated) {
+  std::unordered_set<std::string> there;
+  const auto key = [](const std::string& name) { return dpgLowered(withoutVersion(name)); };
+  for (const plat::FoundFile& file : plat::Find(folder + "*")) there.insert(key(file.name));
+  const auto isThere = [&](const std::string& name) { return there.contains(key(name)); };
+  for (size_t i = 0; i < models.size(); i++) {
+    const bool hasFile =
+        i < updated.size() && std::any_of(updated[i].begin(), updated[i].end(), isThere);
+    if (hasFile || isThere(models[i])) continue;
+    dpgWarning(1, "The package lacks %s, which its list names: there is no such file\n",
+               models[i].c_str());
+  }
 }
 
 // Returns the path of the archive with the source files of a job. If the job makes a package, the
@@ -89,15 +116,22 @@ bool packFiles(const std::string& folder, const std::string& archive,
                               static_cast<int32_t>(names.size())) == 0;
 }
 
-bool packExport(const std::string& folder, const std::string& archive,
-                const std::vector<std::string>& models) {
-  dvconRun& run = dvconRunState;
+bool packExport(const dvfFile* file, const std::string& folder, const std::string& archive) {
+  const dvconRun& run = dvconRunState;
+  const std::vector<std::string> models = dvconPkgsyncListOfJob(file);
   if (!dvconManifestWrite(folder + kManifest, models, run.updatedFiles)) return false;
   if (!run.updatedFilesKnown) {
     dpgError(13036, 1, "Failed to create list of files to zip for halden Package export.\n");
     return false;
   }
-  return packFiles(folder, archive, dvconZipListCreate(models, run.updatedFiles));
+  warnOfMissing(folder, models, run.updatedFiles);
+  const bool isPacked = packFiles(folder, archive, dvconZipListCreate(models, run.updatedFiles));
+  // Unless the recipe names a folder, the models lie where the data management has copied them. No
+  // other file may stay there.
+  if (!*drcpFileGetString(file->recipe->adapter, "sourceOutputPath", "")) {
+    dpgRemove((folder + kManifest).c_str());
+  }
+  return isPacked;
 }
 
 // Moves models into the folder with the source files of the job. If that already contains another
@@ -121,19 +155,24 @@ std::vector<std::string> dvconPkgsyncListRead(const std::string& path) {
   std::vector<std::string> models;
   FILE* list = plat::FopenRegular(path.c_str(), "rb");
   std::string line;
-  for (int byte = 0; list && (byte = getc(list)) != EOF;) {
-    if (byte != '\n' && byte != '\0') {
-      line += static_cast<char>(byte);
-      continue;
-    }
-    if (dvfSafeName(line) == line) {
+  const auto add = [&] {
+    if (line.ends_with('\r')) line.pop_back();
+    if (dvfSafeName(line) != line) {
+      dpgWarning(1, "Left out \"%s\" of the package: it is no name of a file\n", line.c_str());
+    } else if (!line.empty()) {
       models.push_back(line);
       monitor((line + "\n").c_str());
-    } else {
-      dpgWarning(1, "Left out \"%s\" of the package: it is no name of a file\n", line.c_str());
     }
     line.clear();
+  };
+  for (int byte = 0; list && (byte = getc(list)) != EOF;) {
+    if (byte == '\n' || byte == '\0') {
+      add();
+    } else {
+      line += static_cast<char>(byte);
+    }
   }
+  add();
   if (list) fclose(list);
   return models;
 }
@@ -223,7 +262,7 @@ bool dvconSourceArchiveCreate(dvfFile* file) {
     for (const auto& [name, origin] : own->second) names.push_back(name);
   }
   const bool created = file->stateFlags & DVF_STATE_PACKAGE_EXPORT
-                           ? packExport(folder, archive, dvconPkgsyncListOfJob(file))
+                           ? packExport(file, folder, archive)
                        : isShared ? packFiles(folder, archive, names)
                                   : dfuZipCreate(folder.c_str(), archive.c_str()) == 0;
   if (created) dvconProgressComplete();

@@ -17,9 +17,9 @@ struct dvfFile;
 // are relative to the folder of the source files.
 using dvconUpdatedFiles = std::vector<std::vector<std::string>>;
 
-// Reads a list of models from a file with one name in each line. Ignores a last line without a line
-// feed. Leaves out names that would lead to another folder, with a warning. Returns nothing if the
-// file doesn't exist.
+// Reads a list of models from a file with one name in each line, which may have a version
+// ("bolt.prt.3"). Leaves out names that would lead to another folder, with a warning. Returns
+// nothing if the file doesn't exist.
 std::vector<std::string> dvconPkgsyncListRead(const std::string& path);
 
 // Reads the list of the models whose source files the current job has to deliver with its result:

@@ -62,6 +62,12 @@ class ProcessOutput {
   // Returns the result that the program has printed in a line such as "EXITSTATUS:0", or "" if it
   // hasn't printed such a line yet.
   const std::string& verdict() const { return verdict_; }
+  // Returns whether this result is a failure: anything but the number 0.
+  bool hasFailed() const {
+    char* end = nullptr;
+    const bool isZero = strtol(verdict_.c_str(), &end, 10) == 0 && end != verdict_.c_str();
+    return !verdict_.empty() && !isZero;
+  }
   int lines() const { return lines_; }
 
  private:
@@ -200,7 +206,7 @@ int dvconExternalProcessRun(const dvfFile* file, const char* command) {
   const int status =
       ended && output.verdict().empty() ? dvconProgramWait(program, kProgramEndMs) : 0;
   dvconProgramClose(program);
-  const bool failed = !ended || status > 0 || atoi(output.verdict().c_str()) != 0;
+  const bool failed = !ended || status > 0 || output.hasFailed();
   if (failed && output.lines() == 0) dpgPrint("\n");
   if (!ended) return 0;
   if (failed) {

@@ -1,7 +1,13 @@
 #include "driver/dvcon/programs/shape_variants.h"
 
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "driver/dvcon/jobs/output_variants.h"
@@ -15,6 +21,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/folder_lock.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporary_folder.h"
 #include "foundation/dpg/text.h"
@@ -44,16 +51,11 @@ class Versions {
         folder_(structure_.substr(0, structure_.rfind('/') + 1)),
         program_(drcpFileGetInteger(file->recipe->adapter, "useKSSChange", 0) != 0 ? "ksschange"
                                                                                    : "kssoptimize"),
-        overlay_(folder_ + "kstel_" + program_ + "_overlay.rcp"),
         copies_("ksshapes") {
     for (const std::string& path : dvfFileMovedOutputs(file)) {
       if (path.ends_with(".ol")) shapes_.push_back(path);
     }
   }
-  ~Versions() {
-    if (overlayWritten_) dpgRemove(overlay_.c_str());
-  }
-
   bool hasShapes() const { return !shapes_.empty(); }
 
   bool add(const dvconOutputVariant& variant) {
@@ -89,23 +91,64 @@ class Versions {
   }
 
   // The program that makes further versions of the output reads its settings from a file beside the
-  // structure file (the list of the product's components). Writes `lines` into that file.
-  bool writeOverlay(const std::vector<std::string>& lines) {
-    FILE* file = plat::FopenOwn(overlay_.c_str(), "w");
-    overlayWritten_ = file != nullptr;
-    bool good = file && fprintf(file, "file=%s-rcp\nver=5\n", program_.c_str()) > 0 &&
-                fputs("adapter/outputAssembly=0\nadapter/loadshape=1\n", file) >= 0;
-    for (const std::string& line : lines) good = good && fprintf(file, "%s\n", line.c_str()) > 0;
-    if (file) good = fclose(file) == 0 && good;
-    if (good) return true;
-    dpgError(NO_VARIANT, 1,
-             "Failed to open temporary recipe file for writting job file option - cannot Export "
-             "for multi fidelity OL.\n");
-    return false;
-  }
+  // structure file (the list of the product's components). This class writes `lines` into that file
+  // and removes it at the end of the scope. All jobs in the folder use the same name, so each waits
+  // until the file of another one is gone.
+  class Overlay {
+   public:
+    Overlay(const std::string& path, const std::string& program,
+            const std::vector<std::string>& lines)
+        : path_(path) {
+      if (!open()) return;
+      isWritten_ = fprintf(file_, "file=%s-rcp\nver=5\n", program.c_str()) > 0 &&
+                   fputs("adapter/outputAssembly=0\nadapter/loadshape=1\n", file_) >= 0;
+      for (const std::string& line : lines) {
+        isWritten_ = isWritten_ && fprintf(file_, "%s\n", line.c_str()) > 0;
+      }
+      isWritten_ = fflush(file_) == 0 && isWritten_;
+    }
+    ~Overlay() {
+      if (!file_) return;
+      dpgRemove(path_.c_str());
+      close();
+    }
+    Overlay(const Overlay&) = delete;
+    explicit operator bool() const { return isWritten_; }
+
+   private:
+    // Opens the file and locks it. Returns false if that fails.
+    bool open() {
+      while ((file_ = plat::FopenOwn(path_.c_str(), "a"))) {
+        const std::string folder = path_.substr(0, path_.rfind('/') + 1);
+        const int descriptor = fileno(file_);
+        const bool isBusy = !dpgFileLock(descriptor, LOCK_EX, folder) && errno == EWOULDBLOCK;
+        struct stat info;
+        const bool isKnown = !isBusy && fstat(descriptor, &info) == 0;
+        // The file may have been removed while this job waited for the lock.
+        if (isKnown && info.st_nlink > 0 && ftruncate(descriptor, 0) == 0) return true;
+        close();
+        if (!isKnown || info.st_nlink > 0) return false;
+      }
+      return false;
+    }
+    void close() {
+      flock(fileno(file_), LOCK_UN);  // a forked child may have the descriptor, too
+      fclose(std::exchange(file_, nullptr));
+    }
+
+    std::string path_;
+    FILE* file_ = nullptr;
+    bool isWritten_ = false;
+  };
 
   bool makeVersion(const dvconOutputVariant& variant, const std::vector<std::string>& lines) {
-    if (!writeOverlay(lines)) return false;
+    const Overlay overlay(folder_ + "kstel_" + program_ + "_overlay.rcp", program_, lines);
+    if (!overlay) {
+      dpgError(NO_VARIANT, 1,
+               "Failed to open temporary recipe file for writting job file option - cannot Export "
+               "for multi fidelity OL.\n");
+      return false;
+    }
     const dpgTemporaryFolder target("ksshapes");
     if (!target) {
       dpgError(NO_VARIANT, 1,
@@ -212,10 +255,8 @@ class Versions {
   std::string folder_;
   std::vector<std::string> shapes_;  // full names of the job's shape files
   std::string program_;
-  std::string overlay_;
   dpgTemporaryFolder copies_;
   bool copied_ = false;
-  bool overlayWritten_ = false;
   std::vector<std::string> archives_;  // names of the archives that were made
 };
 
@@ -231,7 +272,8 @@ bool dvconMultiFidelityOutput(const dvfFile* file) {
   Versions versions(file);
   if (!versions.hasShapes()) {
     dvconServerTell(std::string("INFO: ") + kNothing);
-    dvconMonitorLine(DVCON_MONITOR_COMPLETION, (std::string(kNothing) + "\n").c_str());
+    dpgWarning(1, "%s: they are made of shape files for the viewer (.ol), and the job has none\n",
+               kNothing);
     return true;
   }
   bool good = true;

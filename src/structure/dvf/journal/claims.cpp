@@ -118,12 +118,41 @@ bool isTakenByOther(const dvfFile* file, const dvfSource* model, const dvfOutput
   });
 }
 
+// Returns whether there is a result at this place that isn't a placeholder, a structure file without
+// shapes whose top component is called `root`.
+bool isTakenByResult(const dvfFile* file, const dvfOutputPlace& place, const std::string& root) {
+  if (!place.packageDirectory.empty()) {
+    const std::string package = plat::NewPath(packagePath(place));
+    return exists(package) && packageRoot(package, place.name + ".ksz") != root;
+  }
+  const std::vector<dvfFormat>& formats = dvfFormats();
+  return std::any_of(formats.begin(), formats.end(), [&](const dvfFormat& format) {
+    if (dvfFormatRelease(file, format) <= 0) return false;
+    if (format.id == DVF_FORMAT_LISTING && place.subDirectory.empty()) return false;
+    const std::string path = plat::NewPath(contentsPath(file, format.id, file->rootSource, place));
+    // The job has reserved its own name for the model, before it was known to make no result of it.
+    const std::string owner = take(file, place.directory.c_str(), path, root);
+    dvfStructureContents earlier;
+    return (owner != root && !isSameModel(owner, rootName(file))) ||
+           (exists(path) &&
+            (!readStructure(path, &earlier) || earlier.root != root || !earlier.shapes.empty()));
+  });
+}
+
 std::string modelKey(const dvfSource* model) {
   std::string key;
   for (const char* text : {model->path, model->workspace, model->part, model->form}) {
     key += std::string(dpgEmptyIfNull(text)) + '\n';
   }
   return key;
+}
+
+// Notes that the result of the job's own model lies at `place`, before the job refers to others.
+void moveResult(dvfFile* file, const dvfOutputPlace& place) {
+  const std::string key = modelKey(file->rootSource);
+  file->outputs->structureNames = {
+      {dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), nullptr), key}};
+  file->outputs->places = {{key, place}};
 }
 
 }  // namespace
@@ -151,12 +180,14 @@ bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlac
 }
 
 bool dvfFileResultTake(dvfFile* file, const dvfOutputPlace& place, bool isNumbered) {
-  const dvfSource* model = file->rootSource;
-  if (journal::isTakenByOther(file, model, place, !isNumbered)) return false;
-  const std::string key = journal::modelKey(model);
-  file->outputs->structureNames = {
-      {dvfOutputPlacePath(place, DVF_FOLDER_VIEWER, place.name.c_str(), nullptr), key}};
-  file->outputs->places = {{key, place}};
+  if (journal::isTakenByOther(file, file->rootSource, place, !isNumbered)) return false;
+  journal::moveResult(file, place);
+  return true;
+}
+
+bool dvfFilePlaceholderTake(dvfFile* file, const dvfOutputPlace& place, const std::string& root) {
+  if (journal::isTakenByResult(file, place, root)) return false;
+  journal::moveResult(file, place);
   return true;
 }
 

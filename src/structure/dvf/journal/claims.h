@@ -25,6 +25,10 @@ bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlac
 // result of no other model is replaced.
 bool dvfFileResultTake(dvfFile* file, const dvfOutputPlace& place, bool isNumbered);
 
+// Moves the result of a job to `place` if that is a placeholder, a structure file that shows nothing.
+// Its top component is called `root`. Returns false if there is any other result.
+bool dvfFilePlaceholderTake(dvfFile* file, const dvfOutputPlace& place, const std::string& root);
+
 // Returns the folder and name of the model's structure file in this job, or null if they haven't
 // been chosen yet.
 const dvfOutputPlace* dvfFilePlaceFind(const dvfFile* file, const dvfSource* model);

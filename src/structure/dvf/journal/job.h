@@ -59,6 +59,7 @@ class dvfOutputFiles {
   // to which model it belongs, since two models can't have the same structure file.
   std::unordered_map<std::string, std::string> structureNames;
   std::unordered_map<std::string, dvfOutputPlace> places;  // by model
+  journal::Names ticketKeys;  // keys and versions by which a repository knows the results
 };
 
 // ---- Starting files (start.cpp)

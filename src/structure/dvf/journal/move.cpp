@@ -100,8 +100,8 @@ bool moveFolders(const Folders& folders) {
 }
 
 // Returns whether one of the files is a structure file or a package. If an external library has
-// written the structure file directly to its final name, the others are only pictures, models and
-// the like, and none of them is the job's main file.
+// written the structure file, the journal doesn't know it from pictures, models and the like, and
+// the name of the job's main file is that which the job has announced.
 bool hasStructure(const JobFolder& folder) {
   return std::any_of(folder.files().begin(), folder.files().end(), [](const OutputFile& file) {
     return file.kind == DVF_OUTPUT_FILE_STRUCTURE || file.kind == DVF_OUTPUT_FILE_PACKAGE;
@@ -111,8 +111,7 @@ bool hasStructure(const JobFolder& folder) {
 bool moveOutputs(dvfFile* file, std::string* mainOutput) {
   dvfOutputFiles* job = file->outputs.get();
   if (std::all_of(job->folders.begin(), job->folders.end(), isEmpty)) {
-    // In this case an external library has written the files directly to their final names, so
-    // there is nothing to move.
+    // In this case an external library has written nothing, which the caller reports.
     if (file->outputLevel == DVF_LEVEL_EXTERNAL) return true;
     dpgError(NOTHING_WRITTEN, 1,
              "The recipe selects nothing that could be written of this model\n");

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <functional>
 #include <string>
 
 #include "foundation/dpg/directory.h"
@@ -17,6 +18,7 @@
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "foundation/drcp/source.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/driver_hooks.h"
 #include "structure/dvf/file.h"
 #include "structure/dvf/journal/claims.h"
@@ -196,6 +198,27 @@ void setLocation(dvfFile* file, dvfSource* source) {
   file->repositoryDescription = description;
 }
 
+// Gives the result of the job's own model the first name that `take` accepts: its own or, with a
+// number, the next free one, such as "frame_2". Does nothing for versions in a repository, and for
+// models to which other files of the job refer already.
+void nameResult(dvfFile* file,
+                const std::function<bool(const dvfOutputPlace& place, bool isNumbered)>& take) {
+  const bool isFirst = !dvfDriver.fileCacheGet();  // others of the job refer to the files after it
+  if (!file->outputs || !isFirst || file->repositoryOutput) return;
+  dvfOutputPlace place = dvfOutputPlaceOf(file);
+  const std::string name = place.name;
+  for (int number = 2; !take(place, number > 2); number++) {
+    place.name = name + "_" + std::to_string(number);
+    if (!place.packageDirectory.empty()) continue;
+    const dpgOwned<char> folder(
+        dvfFileCreateOutputSubDirectory(file, place.name.c_str(), false, place.directory.c_str()));
+    place.subDirectory = dpgEmptyIfNull(folder.get());
+  }
+  if (place.name == name) return;
+  setOutputName(file->rootSource, place);
+  dvfOutputPlaceSet(file, place);
+}
+
 }  // namespace
 
 dvfSource* dvfFileAddSource(dvfFile* file, int32_t kind, const char* path, const char* workspace,
@@ -236,20 +259,17 @@ void dvfFileTextureIsWritten(dvfFile* file, dvfSource* texture) {
 }
 
 void dvfFileNameBesideDrawings(dvfFile* file) {
-  const bool isFirst = !dvfDriver.fileCacheGet();  // others of the job refer to the files after it
-  if (!file->outputs || !isFirst || file->repositoryOutput) return;
-  dvfOutputPlace place = dvfOutputPlaceOf(file);
-  const std::string name = place.name;
-  for (int number = 2; !dvfFileResultTake(file, place, number > 2); number++) {
-    place.name = name + "_" + std::to_string(number);
-    if (!place.packageDirectory.empty()) continue;
-    const dpgOwned<char> folder(
-        dvfFileCreateOutputSubDirectory(file, place.name.c_str(), false, place.directory.c_str()));
-    place.subDirectory = dpgEmptyIfNull(folder.get());
-  }
-  if (place.name == name) return;
-  setOutputName(file->rootSource, place);
-  dvfOutputPlaceSet(file, place);
+  nameResult(file, [file](const dvfOutputPlace& place, bool isNumbered) {
+    return dvfFileResultTake(file, place, isNumbered);
+  });
+}
+
+void dvfFileNamePlaceholder(dvfFile* file) {
+  const std::string name = dpgEmptyIfNull(file->outputName);
+  nameResult(file, [&](const dvfOutputPlace& place, bool) {
+    return dvfFilePlaceholderTake(file, place, name);
+  });
+  dvfAssemblySetName(file->rootDefinition, name.c_str());
 }
 
 void dvfFileSourceIsRenamed(dvfFile* file, const char* path) {

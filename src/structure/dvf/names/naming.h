@@ -26,6 +26,12 @@ void dvfFileTextureIsWritten(dvfFile* file, dvfSource* texture);
 // result the next free name, such as "frame_2". The outputs of the job must be selected already.
 void dvfFileNameBesideDrawings(dvfFile* file);
 
+// A parent process expects a structure file as the result of every job, even if the job only makes
+// other files. Call this if `file` is such a placeholder, which shows nothing. It keeps its name or
+// gets the next free one, such as "frame_2", so that it never replaces a real result, but only an
+// earlier placeholder.
+void dvfFileNamePlaceholder(dvfFile* file);
+
 // Tells that a model has no file of the name `path`, since it was renamed after the host had loaded
 // it. dvfFileAddSource then doesn't look for the file, nor report that it is missing.
 void dvfFileSourceIsRenamed(dvfFile* file, const char* path);

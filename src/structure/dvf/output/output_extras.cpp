@@ -31,6 +31,7 @@
 #include "foundation/drcp/recipe.h"
 #include "platform/plat/error.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/job.h"
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_place.h"
@@ -115,6 +116,12 @@ bool dvfFileWriteTicket(dvfFile* file) {
 
   const std::string key = oneLine(file->outputName);
   const std::string version = oneLine(file->repositoryVersion);
+  if (file->outputs && !file->outputs->ticketKeys.insert(key + "\n" + version).second) {
+    dpgWarning(1,
+               "Several files of this product have the key %s in the repository. Members of a "
+               "family get files of their own with edNameAddPartName=1\n",
+               key.c_str());
+  }
   std::string text = "keytype=edr\r\nkey=" + key + "\r\nsubkey=";
   text += version.empty() ? "0.0" : version;
   text += "\r\ndescription=" + oneLine(file->repositoryDescription);

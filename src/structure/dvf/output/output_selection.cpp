@@ -129,8 +129,8 @@ bool select(dvfFile* file, const char* name, dvfShapeWriter writer) {
 }
 
 // Chooses the functions that write structure files. Also sets `outputLevel`, the format on which
-// the conversion depends. If the job writes scenes (.vdi) or assembly listings (_ps) beside the
-// viewer's files, it is still the viewer's format.
+// the conversion depends. If the job writes other formats beside the viewer's files, such as scenes
+// (.vdi) or assembly listings (_ps), it is still the viewer's format.
 bool selectStructure(dvfFile* file, const Formats& formats) {
   const dvfWriterTable& w = dvfWriters;
   const Entry<dvfFinishStep> viewers[] = {
@@ -156,7 +156,7 @@ bool selectStructure(dvfFile* file, const Formats& formats) {
     dpgMonitor(dvfModule, DVF_MONITOR_SETUP, "Generating output to external format %s files\n",
                formats.externalName);
     if (!dvfFileAddFinishStep(file, formats.external.structure)) return false;
-    file->outputLevel = DVF_LEVEL_EXTERNAL;
+    if (formats.viewer <= 0) file->outputLevel = DVF_LEVEL_EXTERNAL;
   }
   return true;
 }
@@ -190,7 +190,7 @@ bool selectShapes(dvfFile* file, const Formats& formats) {
   }
   if (formats.external.shape) {
     if (!dvfFileAddShapeWriter(file, formats.external.shape)) return false;
-    file->shapeFormat = DVF_SHAPE_EXTERNAL;
+    if (formats.viewer <= 0) file->shapeFormat = DVF_SHAPE_EXTERNAL;
   }
   for (const dvfFormatWriter& other : formats.others) {
     if (dvfFormats()[other.format].shapes.empty()) continue;
