@@ -74,7 +74,7 @@ void nameVariantComponents(const Model& generic, json& file) {
   for (const auto& [key, variant] : session.models) {
     if (savedWith(variant.get()) != &generic || variant.get() == &generic) continue;
     for (auto& [name, changes] : file["instances"].items()) {
-      if (strcasecmp(name.c_str(), variant->name.c_str()) == 0) nameComponents(*variant, changes);
+      if (plat::IsSameInAnyCase(name, variant->name)) nameComponents(*variant, changes);
     }
   }
 }
