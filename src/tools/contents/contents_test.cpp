@@ -124,15 +124,15 @@ TEST_F(Contents, AShapeFileByItselfIsListedOrTellsItsFault) {
     return system(
         ("cd " + folder_.path + "out && " CONTENTS " " + files + " >output 2>errors").c_str());
   };
+  EXPECT_EQ(convert("block.prt", "-r exact.rcp"), 0) << errors_;
+  EXPECT_EQ(list(), 0) << folder_.read("out/errors");
+  EXPECT_THAT(folder_.read("out/output"), HasSubstr(" mm, 6 exact surfaces\n"));
   for (const char* options : {"", "-Dradapter/outputAsciiOL 1"}) {
     SCOPED_TRACE(options);
     EXPECT_EQ(convert("block.prt", options), 0) << errors_;
     EXPECT_EQ(list(), 0) << folder_.read("out/errors");
     EXPECT_EQ(folder_.read("out/output"), "block.ol: 12 triangles, 40 x 30 x 10 mm\n");
   }
-  EXPECT_EQ(convert("block.prt", "-r exact.rcp"), 0) << errors_;
-  EXPECT_EQ(list(), 0) << folder_.read("out/errors");
-  EXPECT_THAT(folder_.read("out/output"), HasSubstr(" mm, 6 exact surfaces\n"));
   const std::string text = folder_.read("out/block.ol");
   folder_.write("out/block.ol", text.substr(0, text.size() / 2));
   EXPECT_NE(list(), 0);
