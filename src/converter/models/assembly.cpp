@@ -166,7 +166,7 @@ Route chooseRoute(const dtarnFile* job, const dtarnModel* parent, dtarnModel* ch
     return inPlace(substitute ? "substitute" : "harness");
   }
   // No path leads further down than to this assembly. A request of its own begins new ones there.
-  if (dtarnModelIsAssembly(child) && child->path.count == std::size(child->path.ids)) {
+  if (dtarnModelIsAssembly(child) && child->path.count == std::ssize(child->path.ids)) {
     return take(Route::kElsewhere, "later", "the path to it is full", DTARN_MONITOR_ROUTE);
   }
   if (dvconLevelGet() == dvconSingleLevelDepthGet()) {

@@ -180,6 +180,7 @@ bool dvfFilePlaceTake(dvfFile* file, const dvfSource* model, const dvfOutputPlac
 }
 
 bool dvfFileResultTake(dvfFile* file, const dvfOutputPlace& place, bool isNumbered) {
+  file->outputs->choosesName = true;
   if (journal::isTakenByOther(file, file->rootSource, place, !isNumbered)) return false;
   journal::moveResult(file, place);
   return true;

@@ -45,7 +45,9 @@ bool readStructure(const std::string& path, dvfStructureContents* contents) {
                          : dvfWriters.structureContents &&
                                dvfWriters.structureContents(path.c_str(), contents)) &&
       plat::IsTrusted(contents->file, path);
-  std::erase_if(contents->shapes, [](const std::string& name) { return !dvfFormatOfShape(name); });
+  std::erase_if(contents->shapes, [](const std::string& name) {
+    return !dvfFormatOfShape(name) && !isNamedInList(name);
+  });
   return known;
 }
 

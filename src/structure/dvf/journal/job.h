@@ -41,6 +41,9 @@ class dvfOutputFiles {
   // collected here and written to a list of shapes. The key is the full name of that list.
   std::map<std::string, journal::ShapeList> shapeLists;
 
+  // True if the job has chosen the name of its result, false if the user has given it.
+  bool choosesName = false;
+
   std::vector<std::string> moved;
   std::string mainOutput;  // one of `moved`
 

@@ -50,7 +50,9 @@ enum dvfOutputKind : int32_t {
 };
 
 // Returns the temporary name under which `path`, a full name in the output folder, must be written.
-// Returns "" after an error.
+// Returns "" after an error. If `path` is the structure file of a new format, such as "frame.csv",
+// and a file that no job has written has this name, that one stays, and the new file is called
+// "frame_2.csv" at the end.
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path);
 
 // Returns the name under which an output file can be read now: the temporary name if the job has

@@ -245,6 +245,41 @@ TEST(dvfFileMoveOutputs, AnotherSceneReplacesTheFilesOfTheFirst) {
   dvfWriters = table;
 }
 
+// The new format in this test is a list of parts, such as users may also keep themselves.
+TEST(dvfFormats, ANewOneOnlyAddsItsFiles) {
+  const dvfWriterTable table = dvfWriters;
+  auto& formats = const_cast<std::vector<dvfFormat>&>(dvfFormats());
+  const auto id = static_cast<dvfFormatId>(formats.size());
+  formats.push_back({id, "outputServerDetails", {".csv"}, {}, {}, DVF_FOLDER_VIEWER, false});
+  dvfWriters.edV3d = [](dvfFile*) { return 1; };
+  dvfWriters.others = {
+      {id, 1, "", dvfWriters.edV3d, "", nullptr, DVF_LEVEL_ED_V3D, DVF_SHAPE_OL_V9}};
+  dvfTestJob job("outputAssembly=1\noutputShape=0\noutputServerDetails=1");
+  const auto convert = [&job](const char* outputName = nullptr) {
+    dvfFile* file = job.open("frame.asm", nullptr, nullptr, outputName);
+    EXPECT_TRUE(dvfFileColourStorage(file).ofPaths) << "the viewer's files keep their colours";
+    const std::string path = dvfFileOutputPath(file, file->outputName, "csv");
+    std::ofstream(dvfFileStartOutput(file, DVF_OUTPUT_FILE_STRUCTURE, path)) << "new";
+    std::string mainOutput;
+    EXPECT_TRUE(dvfFileMoveOutputs(file, &mainOutput));
+    return mainOutput.substr(job.folder.size());
+  };
+  job.write("out/frame.csv", "of the user");
+  EXPECT_EQ(convert(), "/out/frame_2.csv");
+  EXPECT_EQ(convert(), "/out/frame_2.csv") << "it replaces that of the first job";
+  EXPECT_EQ(job.read("out/frame.csv"), "of the user");
+
+  fs::remove(job.folder + "/out/frame.csv");
+  EXPECT_EQ(convert(), "/out/frame.csv");
+  EXPECT_FALSE(job.temporary.has("out/frame_2.csv"));
+  EXPECT_EQ(convert(), "/out/frame.csv");
+
+  job.write("out/parts.csv", "of the user");
+  EXPECT_EQ(convert("parts"), "/out/parts.csv") << "the user has chosen the name";
+  formats.pop_back();
+  dvfWriters = table;
+}
+
 TEST(dvfFileNameShapeFile, LeavesTheNamesOfJobsThatRunAtTheSameTime) {
   dvfTestFile frame;
   frame.write("frame_2.asm", "");

@@ -84,7 +84,11 @@ void Planner::replace(const OutputFile& file) {
   for (const std::string& shape : shapes) {
     const std::string name = shape.substr(list_->folder.size());
     std::string state;
-    if (isRegular(shape) && reach_.isFreeTo(earlier.file, name, &state)) {
+    // A new structure file may already have planned to remove the earlier one.
+    const auto removes = [&name](const Step& step) { return step.name == name; };
+    const bool isPlanned =
+        isNamedInList(name) && std::any_of(list_->steps.begin(), list_->steps.end(), removes);
+    if (!isPlanned && isRegular(shape) && reach_.isFreeTo(earlier.file, name, &state)) {
       list_->steps.push_back({"-", name, state});
     }
   }

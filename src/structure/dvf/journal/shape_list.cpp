@@ -55,6 +55,12 @@ bool hasList(const std::string& structure) {
   return dvfFormatOfStructure(structure) && !structure.ends_with(".kss");
 }
 
+bool isNamedInList(const std::string& structure) {
+  const dvfFormat* format = dvfFormatOfStructure(structure);
+  return format && format->id != DVF_FORMAT_VIEWER && format->id != DVF_FORMAT_SCENE &&
+         format->structures[0].starts_with('.');  // a whole name, such as "_ps", can't be numbered
+}
+
 bool isShapeList(const std::string& path) { return path.ends_with(kShapeList); }
 
 std::string shapeListOf(const std::string& structure) {

@@ -33,6 +33,12 @@ bool isListing(const std::string& structure);
 // Returns whether a structure file can't be read again, so that its shapes are in a list beside it.
 bool hasList(const std::string& structure);
 
+// Returns whether the structure file has a name that is also written into the list of its shapes.
+// If that list doesn't have the name, somebody else has written the file, and no job replaces it.
+// The viewer's structure files, scenes and assembly listings aren't written into lists. They are
+// always replaced, since earlier versions left no lists beside them.
+bool isNamedInList(const std::string& structure);
+
 // Returns whether a file is a list of shapes.
 bool isShapeList(const std::string& path);
 

@@ -4,6 +4,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "structure/dvf/file.h"
+#include "structure/dvf/journal/earlier_result.h"
 #include "structure/dvf/journal/job.h"
 #include "structure/dvf/journal/model_name.h"
 #include "structure/dvf/journal/shape_list.h"
@@ -11,6 +12,32 @@
 
 namespace journal {
 namespace {
+
+// Returns the name for the structure file that the job wants to call `path`. A file of this name
+// that no job has written stays as it is, and the new one gets a number: "frame_2.csv".
+std::string nameBesideOthers(dvfFile* file, const std::string& path) {
+  const dvfOutputFiles& job = *file->outputs;
+  if (!isNamedInList(path) || !job.choosesName ||
+      dvfOutputPlaceIsOwnFolder(dvfOutputPlaceOf(file))) {
+    return path;
+  }
+  const std::string list = contentsPath(dvfNamingFile(file), formatOfStructure(path));
+  dvfStructureContents earlier;
+  const Names results = readStructure(list, &earlier) ? shapesOf(list, earlier) : Names();
+  const auto isTaken = [&](const std::string& name) {
+    return (exists(name) && !results.contains(name)) || dvfFileWrittenOutput(file, name) != name;
+  };
+  std::string name = path;
+  for (int number = 2; isTaken(name); number++) {
+    name = path;
+    name.insert(path.rfind('.'), "_" + std::to_string(number));
+  }
+  if (name != path) {
+    dpgWarning(1, "%s is another file already: the new one is called %s\n", path.c_str(),
+               name.c_str());
+  }
+  return name;
+}
 
 // Adds the output file `path` to the list of shapes that the job writes into the output folder at
 // its end. Only shape files, and structure files that can't be read again, are added.
@@ -26,7 +53,8 @@ void enlist(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   ShapeList& list = file->outputs->shapeLists[contents];
   list.directory = dpgEmptyIfNull(file->outputDirectory);
   list.contents.root = rootName(naming);
-  if (!isStructure) list.contents.shapes.push_back(path.substr(folderOf(contents).size()));
+  if (isStructure && !isNamedInList(path)) return;
+  list.contents.shapes.push_back(path.substr(folderOf(contents).size()));
 }
 
 }  // namespace
@@ -63,8 +91,10 @@ std::string startOutput(dvfFile* file, dvfOutputKind kind, const std::string& pa
 
 std::string dvfFileStartOutput(dvfFile* file, dvfOutputKind kind, const std::string& path) {
   if (!file->outputs) return path;
-  journal::enlist(file, kind, path);
-  return journal::startOutput(file, kind, path, journal::rootName(file),
+  const std::string name =
+      kind == DVF_OUTPUT_FILE_STRUCTURE ? journal::nameBesideOthers(file, path) : path;
+  journal::enlist(file, kind, name);
+  return journal::startOutput(file, kind, name, journal::rootName(file),
                               dpgEmptyIfNull(file->outputDirectory));
 }
 

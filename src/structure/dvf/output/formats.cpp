@@ -25,14 +25,17 @@ const dvfFormat* findFormat(Has has) {
 }  // namespace
 
 const std::vector<dvfFormat>& dvfFormats() {
-  static const std::vector<dvfFormat> formats = {
-#define FORMAT(id, setting, kind, values, byDefault, meaning, structures, shapes, others, folder) \
+  // Not constant, so that tests can add a format.
+  static std::vector<dvfFormat> formats = {
+#define FORMAT(id, setting, kind, values, byDefault, meaning, structures, shapes, others, folder, \
+               geometry)                                                                          \
   {DVF_FORMAT_##id,                                                                               \
    setting,                                                                                       \
    plat::Split(structures, ' '),                                                                  \
    plat::Split(shapes, ' '),                                                                      \
    plat::Split(others, ' '),                                                                      \
-   DVF_FOLDER_##folder},
+   DVF_FOLDER_##folder,                                                                           \
+   geometry},
 #include "foundation/drcp/formats.inc"
 #undef FORMAT
   };

@@ -23,6 +23,7 @@ struct dvfFormat {
   std::vector<std::string> shapes;
   std::vector<std::string> others;
   dvfOutputFolder folder;
+  bool hasGeometry;
 };
 
 const std::vector<dvfFormat>& dvfFormats();  // index: dvfFormatId

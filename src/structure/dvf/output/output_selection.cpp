@@ -328,7 +328,8 @@ dvfLookStorage dvfFileLookStorage(const dvfFile* file) {
 dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
   bool isForViewer = true, ofComponents = true;
   for (const dvfFormat& format : dvfFormats()) {
-    if (format.id == DVF_FORMAT_VIEWER || dvfFormatRelease(file, format) <= 0) continue;
+    if (format.id == DVF_FORMAT_VIEWER || !format.hasGeometry) continue;
+    if (dvfFormatRelease(file, format) <= 0) continue;
     isForViewer = false;
     ofComponents &= format.id == DVF_FORMAT_SCENE;
   }

@@ -62,7 +62,7 @@ bool dvfFileHidesLayers(const dvfFile* file);
 bool dvfFileTakesTextures(const dvfFile* file);
 
 // What all structure files that the job writes can store about colours. What they can't store must
-// be in the triangles.
+// be in the triangles. Files of formats without geometry don't count.
 struct dvfColourStorage {
   bool ofPaths;       // colours that an assembly gives to anything below it
   bool ofFaces;       // with `ofPaths`: also to single faces, whose ids all shape files contain
