@@ -148,6 +148,19 @@ TEST_F(Drawings, ArePlottedIntoOneFile) {
   }
 }
 
+TEST_F(Drawings, ShowNothingThatIsSuppressed) {
+  want("");
+  EXPECT_EQ(convert(), 0) << messages_;
+  const std::string plot = files()["plan.plt"];
+  std::string part = kWedge;
+  part.insert(part.find("}]"), R"(}, {"id": 6, "type": 917, "suppressed": true)");
+  part.insert(part.rfind('}'),
+              R"(, "solids": [{"id": 30, "feature": 6, "at": [90, 0, 0], "box": [9, 9, 9]}])");
+  model("wedge.prt", part);
+  EXPECT_EQ(convert(), 0) << messages_;
+  EXPECT_EQ(files()["plan.plt"], plot);
+}
+
 // The plotter's configuration also contains a file name, which must not be used.
 TEST_F(Drawings, AreAlsoPlottedAsAPlotterIsSetUp) {
   host::readSession(folder.write("plotters.json", R"({"plotters": ["BIG"]})"));

@@ -136,6 +136,12 @@ class Outputs {
   static ZemMdl modelOf(const ddplComponent* component) {
     return static_cast<ZemMdl>(component->client);
   }
+  // Returns whether the component is a drawing. The kind of the product itself doesn't tell.
+  static bool isDrawing(const ddplComponent* component) {
+    int type = 0;
+    return component->kind == DDPL_DRAWING ||
+           (ZemMdlTypeGet(modelOf(component), &type) == 0 && type == ZEM_MDL_DRAWING);
+  }
   void count(ddplOutput output, bool succeeded) { file_->outputs[output] += succeeded; }
 
   // Calls a member function of this class for each component in the product-link description, the
@@ -502,7 +508,7 @@ class Outputs {
   // ---- Other formats
 
   bool exportVrml(const ddplComponent* component) {
-    if (component->kind != DDPL_COMPONENT) {
+    if (component->kind != DDPL_COMPONENT || isDrawing(component)) {
       dpgError(56196, 1, "VRML export does not support drawings and layouts\n");
       return false;
     }
@@ -569,24 +575,50 @@ class Outputs {
     });
   }
 
+  // Makes the host write each sheet of a component's drawing into a file, which it calls `written`.
+  // The files come into the output folder as "plan.dxf", "plan_2.dxf" and so on, where `base` is
+  // "plan" and `extension` is "dxf". Returns 0 if all sheets could be written.
+  int writeSheets(const ddplComponent* component, ZemMdl drawing, int format,
+                  const std::string& written, const std::string& base,
+                  const std::string& extension) {
+    const std::string first = fileNameFor(component, base, extension);
+    int count = 0, current = 1;
+    if (ZemDrawingSheetsCount(drawing, &count) != 0 || count < 2) {
+      return write(drawing, format, written, first);
+    }
+    const std::string stem = first.substr(0, first.size() - extension.size() - 1);
+    ZemDrawingCurrentSheetGet(drawing, &current);
+    int result = 0;
+    for (int sheet = 1; sheet <= count; sheet++) {
+      const std::string name =
+          sheet == 1 ? first
+                     : fileNameFor(component, stem + "_" + std::to_string(sheet), extension);
+      int status = ZemDrawingCurrentSheetSet(drawing, sheet);
+      if (status == 0) status = write(drawing, format, written, name);
+      if (status != 0) result = status;
+    }
+    ZemDrawingCurrentSheetSet(drawing, current);
+    return result;
+  }
+
   bool exportIges(const ddplComponent* component, const std::string& base) {
-    const bool isDrawing = component->kind == DDPL_DRAWING;
+    const ZemMdl model = modelOf(component);
+    const bool hasSheets = isDrawing(component);
     std::string written = base;
     dtarnModelPath path;
-    if (isDrawing && dtarnModelPathGet(modelOf(component), &path) == 0) {
-      written = dpgLowered(path.name);
-    }
-    if (write(modelOf(component), isDrawing ? ZEM_FILE_IGES_2D : ZEM_FILE_IGES_3D, written + ".igs",
-              fileNameFor(component, base, "igs")) == 0) {
-      return true;
-    }
+    if (hasSheets && dtarnModelPathGet(model, &path) == 0) written = dpgLowered(path.name);
+    written += ".igs";
+    const int status =
+        hasSheets ? writeSheets(component, model, ZEM_FILE_IGES_2D, written, base, "igs")
+                  : write(model, ZEM_FILE_IGES_3D, written, fileNameFor(component, base, "igs"));
+    if (status == 0) return true;
     dpgError(56202, 1, "Failed to generate IGES file for [%s]\n", dtarnDplComponentName(component));
     return false;
   }
 
   bool exportNeutral(const ddplComponent* component, const Format& format,
                      const std::string& base) {
-    if (component->kind != DDPL_COMPONENT) {
+    if (component->kind != DDPL_COMPONENT || isDrawing(component)) {
       dpgError(56204, 1, "%s export only supports part or assembly\n", format.label);
       return false;
     }
@@ -601,7 +633,7 @@ class Outputs {
   // ---- Drawings
 
   void makeDrawings(const ddplComponent* component, const std::string& base) {
-    if (component->kind == DDPL_DRAWING) return exportDrawing(component, modelOf(component), base);
+    if (isDrawing(component)) return exportDrawing(component, modelOf(component), base);
     if (component->kind != DDPL_COMPONENT) {
       dpgError(56209, 1, "Export of DWG/DXF only supports asm, prt & drw\n");
       return;
@@ -616,8 +648,7 @@ class Outputs {
       if (status != 0) dpgError(code, 1, message, dtarnDplComponentName(component));
     };
     const auto exportAs = [&](int format, const std::string& extension) {
-      return write(drawing, format, base + "." + extension,
-                   fileNameFor(component, base, extension));
+      return writeSheets(component, drawing, format, base + "." + extension, base, extension);
     };
     if (component->actions & DDPL_ACTION_DWG) {
       check(DDPL_OUTPUT_DWG, exportAs(ZEM_FILE_DWG, "dwg"), 56206,

@@ -671,8 +671,7 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
       <reqaction name="DWG" name="TIFF"/><src><location name="wedge.prt"/></src></model>)";
   const std::string templates = "KSTEL_TARN2KS_TEMPLATE_PATH=" + at("templates");
   EXPECT_EQ(convert(description, templates), 0) << errors_;
-  EXPECT_EQ(folder_.read("out/wedge.dwg"), "wedge.drw A, SCALE: 1:1.00, UNIT: mm, SIZE: A")
-      << errors_;
+  EXPECT_EQ(folder_.read("out/wedge.dwg"), "wedge.drw A, SCALE: 1:1, UNIT: mm, SIZE: A") << errors_;
   EXPECT_THAT(files("out"), Contains("wedge.tif"));
   EXPECT_THAT(called("ZemAsmcompAssemble"), SizeIs(1));
 
@@ -682,7 +681,7 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
   model("wedge.prt", R"({"features": [{"id": 5, "type": 917}],
                          "solids": [{"id": 10, "feature": 5, "box": [25400, 30, 10]}]})");
   EXPECT_EQ(convert(description, templates), 0) << errors_;
-  EXPECT_THAT(folder_.read("out/wedge.dwg"), HasSubstr("SCALE: 1:0.009,"));
+  EXPECT_THAT(folder_.read("out/wedge.dwg"), HasSubstr("SCALE: 1:112,"));
 
   EXPECT_EQ(convert(description), 0) << errors_;
   EXPECT_THAT(folder_.read("out/wedge.dwg"), HasSubstr("UNIT: mm, SIZE: A3"))
@@ -691,6 +690,27 @@ TEST_F(Products, HaveDrawingsFromTemplates) {
   EXPECT_EQ(convert(description, "KSTEL_TARN2KS_TEMPLATE_PATH=" + at("models")), 1);
   EXPECT_THAT(errors_, HasSubstr("Failed to load drawing template for component [wedge]"));
   EXPECT_THAT(errors_, Not(HasSubstr("never given back")));
+}
+
+TEST_F(Products, CanBeDrawingsWithAFileForEachSheet) {
+  model("plan.drw", R"({"models": ["wedge.prt"],
+    "sheets": [{"name": "VIEWS", "size": 9, "width": 420, "height": 297},
+               {"name": "NOTES", "size": 9, "width": 420, "height": 297}]})");
+  host(R"({"plotters": ["BIG"]})");
+  for (const char* environment : {"", "DDL_PCF_PATH=BIG"}) {
+    std::filesystem::remove_all(at("out"));
+    EXPECT_EQ(convert(R"(<model><reqaction name="DXF" name="IGES" name="TIFF"/>
+        <src><location name="plan.drw"/></src><dst><location name="order.drw"/></dst></model>)",
+                      environment),
+              0)
+        << errors_;
+    for (const std::string extension : {".dxf", ".igs"}) {
+      EXPECT_EQ(folder_.read("out/order" + extension), "order.drw VIEWS");
+      EXPECT_EQ(folder_.read("out/order_2" + extension), "order.drw NOTES");
+    }
+    EXPECT_THAT(folder_.read("out/order.tif"),
+                testing::AllOf(HasSubstr("LBVIEWS"), HasSubstr("LBNOTES")));
+  }
 }
 
 // A job file asks for other formats, whose files are put into one archive.

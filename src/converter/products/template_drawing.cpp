@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
@@ -105,18 +104,20 @@ ZemMdl retrieve(const std::string& folder, const std::string& name) {
 
 // ---- Scales
 
-// Returns with how many decimals a scale is written: two, or more if it would otherwise be shown as
-// 0.
-int decimalsOf(double scale) {
-  int count = 2;
-  while (scale * std::pow(10, count) < 1) count++;
-  return count;
+// Rounds the scale of a drawing to a ratio of whole numbers, as people write it: 117:1 for 116.8,
+// 1:25 for 0.047. A scale below 1 is first cut down to two decimals, or to more if it would be 0
+// otherwise.
+double rounded(double scale) {
+  if (scale >= 1) return std::round(scale);
+  double unit = 100;
+  while (scale * unit < 1) unit *= 10;
+  return 1 / std::ceil(unit / std::floor(scale * unit));
 }
 
-double cut(double scale) {
-  if (scale >= 0.9999999999 && scale <= 1.0000000001) return scale;
-  const double unit = std::pow(10, decimalsOf(scale));
-  return std::floor(scale * unit) / unit;
+// Returns a scale that was rounded as above in the form "1:25".
+std::string ratioOf(double scale) {
+  const auto whole = [](double number) { return std::to_string(std::lround(number)); };
+  return scale >= 1 ? whole(scale) + ":1" : "1:" + whole(1 / scale);
 }
 
 // ---- Notes of the drawing
@@ -146,7 +147,7 @@ ZemDtlnotetext firstText(ZemDtlnotedata data, std::string* text) {
 
 // If a note of the drawing begins with "SCALE:" or "UNIT:", writes the scale or the unit into it.
 // Leaves all other notes unchanged. Returns false after it has reported an error.
-bool fillNote(const ZemModelitem& note, const char* scale, const char* unit) {
+bool fillNote(const ZemModelitem& note, const std::string& scale, const std::string& unit) {
   ZemDtlnotedata data = nullptr;
   std::string text;
   if (ZemDtlnoteDataGet(&note, nullptr, 0, &data) != 0) {
@@ -157,8 +158,7 @@ bool fillNote(const ZemModelitem& note, const char* scale, const char* unit) {
   if (!place) return false;
   const bool isScale = dpgStrnicmp(text.c_str(), "SCALE:", 6) == 0;
   if (!isScale && dpgStrnicmp(text.c_str(), "UNIT:", 5) != 0) return true;
-  const std::string filled =
-      isScale ? std::string("SCALE: 1:") + scale : std::string("UNIT: ") + unit;
+  const std::string filled = isScale ? "SCALE: " + scale : "UNIT: " + unit;
   ZemDtlnoteErase(&note);
   const bool isChanged = ZemDtlnotetextStringSet(place, dtarnWide(filled.c_str()).c_str()) == 0 &&
                          ZemDtlnoteModify(&note, nullptr, data) == 0;
@@ -172,10 +172,8 @@ bool dtarnDplDrawingNotesSet(ZemMdl drawing, double scale, int unit) {
     dpgError(56177, 1, "Failed to get drawing note\n");
     return false;
   }
-  char text[32];
-  snprintf(text, sizeof text, "%.*f", decimalsOf(scale), scale);
   return std::all_of(notes.data, notes.data + notes.count, [&](const ZemModelitem& note) {
-    return fillNote(note, text, unitName(unit));
+    return fillNote(note, ratioOf(scale), unitName(unit));
   });
 }
 
@@ -195,10 +193,10 @@ dtarnTemplateChoice dtarnDplDrawingTemplateChoose(double inches) {
   constexpr int kSmallIndex = 3, kLargeIndex = 7;
   constexpr double limits[] = {0.28, 0.6, 1.2,  2.3,  3.3, 4.7, 6.6,  9.4,
                                14.2, 19,  24.0, 28.8, 30,  38,  42.6, 47.5};
-  if (inches < kSmallest) return {kSmallIndex, cut(kSmallTarget / inches)};
+  if (inches < kSmallest) return {kSmallIndex, rounded(kSmallTarget / inches)};
   const auto limit = std::find_if(std::begin(limits), std::end(limits),
                                   [inches](double most) { return inches <= most; });
-  if (limit == std::end(limits)) return {kLargeIndex, cut(kLargeTarget / inches)};
+  if (limit == std::end(limits)) return {kLargeIndex, rounded(kLargeTarget / inches)};
   return {static_cast<int>(limit - std::begin(limits)), 1};
 }
 

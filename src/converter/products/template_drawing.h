@@ -31,6 +31,7 @@ class dtarnTemplateDrawing {
 // There are 16 templates for drawings, for models of different sizes. `index` is the one that suits
 // a model: 0 is for the smallest models, 15 for the largest. `scale` is the scale in which the
 // drawing shows the model. It is 1 unless the model is too small or too large for all templates.
+// Then either it or its inverse is a whole number, as in 117:1 or 1:25.
 struct dtarnTemplateChoice {
   int index;
   double scale;

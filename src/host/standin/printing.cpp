@@ -77,9 +77,13 @@ int ZemPrintExecute(int window, const ZemPrintPrinterOptions* printer,
   if (printer->penTable[0]) {
     ZemConfigoptSet(u"PLOT_PEN_FILE", plat::ToUtf16(printer->penTable).c_str());
   }
+  const Drawing& drawing = modelOf(model)->record<Drawing>();
+  const bool isWhole = content->sheets == ZEM_PRINT_ALL_SHEETS;
+  const int first = isWhole ? 1 : content->firstSheet;
+  const int last = isWhole ? static_cast<int>(drawing.sheets.size()) : content->lastSheet;
   std::string plots;
-  for (int number = content->firstSheet; number <= content->lastSheet; number++) {
-    const Sheet* sheet = modelOf(model)->record<Drawing>().find(number);
+  for (int number = first; number <= last; number++) {
+    const Sheet* sheet = drawing.find(number);
     if (!sheet) return ZEM_TK_BAD_INPUTS;
     plots += plotOf(*sheet, *modelOf(model), *printer);
   }

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "host/standin/drawings.h"
 #include "host/standin/edges.h"
+#include "host/standin/faces.h"
 #include "host/standin/geometry/vector.h"
 #include "host/standin/units.h"
 
@@ -14,12 +16,21 @@ namespace {
 
 using Lines = std::vector<std::vector<Point>>;
 
+// Returns whether the edge belongs to a face of a solid that isn't suppressed.
+bool isShown(const Edge& edge) {
+  return std::any_of(std::begin(edge.uses), std::end(edge.uses), [&edge](const Edge::Use& use) {
+    if (use.face < 0) return false;
+    const Face& face = edge.model->faces[use.face];
+    return face.body == 0 && isPresent(*edge.model, ZEM_ITEM_SURFACE, face.id);
+  });
+}
+
 // Adds the edges of the model's solids and of all components in it that are in memory. `placement`
 // leads from the model to the lines.
 void addEdges(Model* model, const Matrix& placement, Lines* lines) {
   constexpr int kSteps = 24;  // of a curved edge
   for (const Edge& edge : model->record<Edges>().all) {
-    if (model->faces[edge.uses[0].face].body != 0) continue;
+    if (!isShown(edge)) continue;
     lines->push_back(pointsOn(edge, edge.curve.type == ZEM_CURVE_LINE ? 1 : kSteps));
     for (Point& point : lines->back()) point = transform(placement, point);
   }
