@@ -51,6 +51,7 @@ TEST(PDMTrail, TellsTheNewestRevision) {
 
 TEST(AsmStructure, IsBuiltFromTheTopDown) {
   const auto structure = xnew<ND_AsmStructure_l05_i>();
+  EXPECT_EQ(structure->getAsmModelList()->count(), 0);
   const auto first = xnew<ND_AsmStructModel_L05_i>();
   setTopModel(*structure, "A");
   EXPECT_TRUE(isEmpty(*structure));

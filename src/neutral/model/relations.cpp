@@ -309,8 +309,6 @@ ndRelation makeLiteral(const xstring& value) {
                   makeValue(&ND_SimpleValue_L03::setString, value));
 }
 
-ndRelation makeLiteral(const char* value) { return makeLiteral(xstring(value)); }
-
 ndRelation makeReference(const xstring& parameter) {
   return makeNode(&ND_StructRelation_L03::setReference, parameter);
 }

@@ -36,7 +36,10 @@ enum ndBinaryOperation : xint { ND_PLUS = 1, ND_EQUAL, ND_LESS, ND_GREATER, ND_O
 ndRelation makeLiteral(bool value);
 ndRelation makeLiteral(xint value);
 ndRelation makeLiteral(const xstring& value);
-ndRelation makeLiteral(const char* value);  // otherwise a pointer would be converted to bool
+inline ndRelation makeLiteral(xbool value) { return makeLiteral(value == 1); }
+// Without these two, a pointer to a text would be converted to bool.
+inline ndRelation makeLiteral(const char* value) { return makeLiteral(xstring(value)); }
+inline ndRelation makeLiteral(const char16_t* value) { return makeLiteral(xstring(value)); }
 ndRelation makeReference(const xstring& parameter);
 ndRelation makeUnOperation(xint operation, const ndRelation& operand);
 ndRelation makeBinOperation(xint operation, const ndRelation& left, const ndRelation& right);

@@ -86,6 +86,8 @@ TEST(Relations, CombineOperandsOfOneKind) {
       {makeUnOperation(ND_NOT, null), "true"},
       {makeUnOperation(ND_NOT, real(0)), "none"},
       {makeSwitch(makeLiteral(true), two, ten), "2"},
+      {makeSwitch(makeLiteral(xbool{1}), two, ten), "2"},
+      {makeBinOperation(ND_PLUS, makeLiteral(u"a"), makeLiteral("b")), "\"ab\""},
       {makeSwitch(makeLiteral(false), two, ten), "10"},
       {makeSwitch(makeLiteral(1), two, ten), "none"},
       {nullptr, "none"},

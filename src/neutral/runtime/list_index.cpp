@@ -78,6 +78,7 @@ void ndListIndex::readEntry(int entry, int place) {
 }
 
 void ndListIndex::readAll() {
+  isCurrent_ = false;  // also afterwards, if an entry can't be read
   entries_.resize(size());
   std::iota(entries_.begin(), entries_.end(), 0);
   readings_.assign(entries_.size(), 0);

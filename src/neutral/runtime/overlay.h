@@ -18,6 +18,27 @@
 
 #include "neutral/runtime/list_index.h"
 
+// Returns the value that a field of an editable copy gets when it is set to `value`. A part that is
+// set to null becomes an empty one, which later edits pass over or fill.
+template <class T>
+T ndPresent(T value) {
+  if constexpr (requires { value->getCurrent(); }) {
+    if (value.isNull()) return xnew<typename T::element_type>(nullptr);
+  }
+  return value;
+}
+
+// A field of an editable copy that holds an overlay or an editable collection.
+template <class Part>
+class ndPart : public xrchandle<Part> {
+ public:
+  ndPart() = default;
+  ndPart& operator=(xrchandle<Part> part) {
+    ndPresent(std::move(part)).swap(*this);
+    return *this;
+  }
+};
+
 // A field of an editable copy by which lists are searched (marked `key` in the schema). It reports
 // every assignment, so that the indexes of these lists are updated.
 template <class T>
@@ -26,6 +47,7 @@ class ndKeyField {
   explicit ndKeyField(xobject* owner) : owner_(owner) {}
   ndKeyField(const ndKeyField&) = delete;
   ndKeyField& operator=(T value) {
+    value = ndPresent(std::move(value));
     std::swap(value_, value);
     owner_->reportChange();
     return *this;

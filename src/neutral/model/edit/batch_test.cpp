@@ -315,6 +315,54 @@ TEST_F(EditorRequests, MayFollowOneThatTakesTheValueOfTheGeneric) {
   EXPECT_EQ(storedTexts(), "G: SIZE=5 OTHER=2 QM_VERIFIED=0 A: SIZE=5 OTHER=2 QM_VERIFIED=0 ");
 }
 
+TEST_F(EditorRequests, GiveEachModelAParameterOfItsOwn) {
+  const auto added = text<Model>("NEW", "1");
+  ASSERT_TRUE(editor->addParameter(NamedModel_L05(generic), added));
+  added->getValue()->getValue()->setString("2");
+  ASSERT_TRUE(apply());
+  const auto valueIn = [&](int model) {
+    const auto set = storage->stored->get(model)->getParameters();
+    return findParameterK01(set, "NEW")->getValue()->getValue();
+  };
+  valueIn(0)->setString("3");
+  EXPECT_STREQ(valueIn(1)->getString().c_str(), "1");
+}
+
+TEST_F(EditorRequests, MakeACellWhereTheGenericHasNoValue) {
+  dynamic_cast<ND_Parameter_K01_i&>(*findParameterK01(generic->getParameters(), "SIZE"))
+      .setValue(nullptr);
+  const auto path = xnew<xstringsequence>();
+  path->append("A");
+  ASSERT_TRUE(editor->assignParameter(NamedModel_L05(generic), path, "SIZE", five));
+  ASSERT_TRUE(apply());
+  const auto table = storage->stored->get(0)->getFamTable();
+  xrchandle<ND_Value_K01> cell;
+  ASSERT_TRUE(table->getTopParent()->getChildren()->get(0)->getCellValues()->get("SIZE", &cell));
+  EXPECT_STREQ(cell->getValue()->getString().c_str(), "5");
+}
+
+TEST(EditorStorage, KeepsTheDesignatedItemsOfAModel) {
+  const auto items = xnew<ND_DesignateData_K01_i>(xnew<ND_DsgntItemArray>());
+  const auto host = xnew<ND_Model_K01_i>();
+  host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("M", nullptr, "PRT", nullptr, 0));
+  host->setParameters(
+      setOf<ND_ParamSet_J03>(text<ND_Model_J03>("SIZE", "1"), text<ND_Model_J03>(kCommonName, "")));
+  host->setDesignatedItems(items);
+  const auto itemsOf = [](const xrchandle<ND_Model_J03>& model) {
+    auto* const whole = xtryNarrow<ND_Model_K01>(model);
+    return whole ? whole->getDesignatedItems() : nullptr;
+  };
+  const auto storage = xnew<StorageJ03>();
+  storage->models["M.PRT"] = host;
+  const auto editor = makeModelEditor(0);
+  const auto value = text<ND_Model_J03>("", "5")->getValue()->getValue();
+  ASSERT_TRUE(editor->assignParameter(NamedModel_J03(host), nullptr, "SIZE", value));
+  ASSERT_TRUE(editor->applyAssignments(xrchandle<ND_Storage_J03>(storage)));
+  EXPECT_EQ(texts(storage->stored->get(0)->getParameters()), "SIZE=5 ZOK_COMMON_NAME= ");
+  EXPECT_EQ(itemsOf(storage->stored->get(0).model), items.get());
+  EXPECT_EQ(itemsOf(stripBOMParameters<ND_Model_J03>(host)), items.get());
+}
+
 // Records the messages that a tracer gets.
 struct Tracer : ndtracer {
   Tracer() { ndSetTracer(this); }

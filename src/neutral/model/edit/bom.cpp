@@ -335,7 +335,7 @@ xrchandle<Model> stripBOMParameters(const xrchandle<Model>& model, ndBOMData* da
     if (found.lengthToSI > 0 && lengthToSI) scaleModelL01(*result, found.lengthToSI, true);
   }
   removeAll(*result, found);
-  return result;
+  return withDesignatedItems(xrchandle<Model>(result), model);
 }
 
 xrchandle<ND_Item_J03> makeCommonNameItem() { return xnew<ND_Item_J03_i>(kCommonName, 1, "", 3); }
@@ -399,7 +399,7 @@ xrchandle<Model> applyBOMParameters(const xrchandle<Model>& model, const ndBOMDa
     if (lengthToSI != 1) scaleModelL01(*result, lengthToSI > 0 ? 1 / lengthToSI : 0, false);
   }
   addAll(*result, added);
-  return result;
+  return withDesignatedItems(xrchandle<Model>(result), model);
 }
 
 #define FOR_MODEL(Model)                                                                       \

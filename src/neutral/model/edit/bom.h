@@ -3,8 +3,9 @@
 // bulk items (such as glue or paint) have quantities. Only programs outside the repository use this
 // header.
 //
-// The given model is never changed. The result is an overlay of it, or the model itself when there
-// was nothing to do or its family table is endless (an instance is below itself).
+// The given model is never changed. The result is an overlay of it or, if it is a model of version
+// K01 with designated items, a new one. It is the model itself when there was nothing to do or its
+// family table is endless (an instance is below itself).
 #pragma once
 
 #include "neutral/model/edit/j01.h"

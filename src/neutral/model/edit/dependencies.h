@@ -37,9 +37,10 @@ xstring componentKeyOf(Dependency& dependency) {
 
 // Appends a dependency, a reference to another model, to those of `x`, a model or its set of
 // dependencies. Adding the same one twice gives two entries. Returns false when `x` has no list for
-// it.
+// it. Data objects of version J01 have a function of their own (j01.h).
 template <class X, class Dependency>
-bool addDependency(X& x, const xrchandle<Dependency>& dependency) {
+requires(!std::is_base_of_v<typename X::Data, X>) bool addDependency(
+    X& x, const xrchandle<Dependency>& dependency) {
   const auto dependencies = dependenciesOf(x, true);
   if (dependencies.isNull() || !xisobject(dependency.get())) return false;
   dependencies->append(xnew<ndOverlayIn<decltype(dependenciesOf(x))>>(dependency));

@@ -415,6 +415,36 @@ TEST(ModelEdits, RenameTheModelAndItsGeneric) {
   EXPECT_EQ(model->getFamTable()->getTopParent()->getName(), "NUT");
 }
 
+TEST(ModelEdits, PassOverPartsThatWereRemoved) {
+  const auto top = xnew<ND_Instance_L03_i>(), child = xnew<ND_Instance_L03_i>();
+  top->setName("BOLT");
+  child->setName("M8");
+  addChild(*top, xrchandle<ND_Instance_L03>(child));
+  const auto host = xnew<ND_Model_L03_i>();
+  host->setDescriptor(xnew<ND_ModelDescriptor_J03_i>("BOLT", nullptr, "PRT", nullptr, 0));
+  host->setFamTable(xnew<ND_FamilyTable_L03_i>(top));
+  const auto model = xnew<ND_Model_L03_m>(host);
+  const auto instance = topInstanceOf(*model);
+  instance->CellValues = nullptr;
+  instance->Items = nullptr;
+  const auto item = xnew<ND_Item_J03_i>("SIZE", 1, nullptr, 3);
+  const auto cells = xnew<ND_ValueDict_K01>();
+  cells->put("BOLT", makeStringParameterK01("", "1")->getValue());
+  EXPECT_TRUE(insertFamilyItem(*model, xrchandle<ND_Item_J03>(item), cells));
+  EXPECT_TRUE(hasItemNamed("SIZE", instance->getItems()));
+  instance->Children = nullptr;
+  EXPECT_FALSE(renameInstance(*model, "M8", "M10"));
+
+  const auto copy = model->getModified();
+  copy->FamTable = nullptr;
+  copy->Parameters = nullptr;
+  copy->Dependencies = nullptr;
+  EXPECT_TRUE(model->getFamTable().isNull());
+  EXPECT_TRUE(renameModel(*model, "NUT", nullptr));
+  EXPECT_FALSE(removeParameter(*model, "A"));
+  EXPECT_FALSE(retargetDependency(*model, "A", model->getDescriptor()));
+}
+
 TEST(TableEdits, GiveATableAnotherTop) {
   const auto old = xnew<ND_Instance_L03_i>(), top = xnew<ND_Instance_L03_i>();
   top->setName("NUT");

@@ -1,11 +1,11 @@
 #include "neutral/model/edit/editor.h"
 
 #include <algorithm>
+#include <set>
 #include <sstream>
 
-#include "neutral/model/edit/family_table.h"
+#include "neutral/model/edit/models.h"
 #include "neutral/model/edit/parameters.h"
-#include "neutral/model/models.h"
 #include "neutral/runtime/ndhooks.h"
 #include "objects/traverser.h"
 
@@ -54,6 +54,20 @@ Values copyValues(const Values& values) {
   return copy;
 }
 
+// Returns copies of parameters, with definitions and values of their own.
+template <class ParamArray>
+xrchandle<ParamArray> copyParameters(const xrchandle<ParamArray>& parameters) {
+  const auto copies = xnew<ParamArray>();
+  for (const auto& parameter : ndElements(parameters)) {
+    const auto copy = xnew<ndElementOverlay<ParamArray>>(parameter)->getModified();
+    copy->Definition->getModified();
+    const auto value = copy->Value->getModified();
+    if (!value.isNull()) value->setValue(copyValue(value->getValue()));
+    copies->append(copy);
+  }
+  return copies;
+}
+
 // ---- Records
 
 bool isGiven(const Path& path) { return xisobject(path.get()) && path->getarraysize() > 0; }
@@ -71,17 +85,10 @@ struct Record {
   Values values;                               // values to assign, if any
   xrchandle<ND_ParamArray> parameters;         // parameters to add to a J03 or L01 model, if any
   xrchandle<ND_ParamArray_K01> parametersK01;  // parameters to add to a later model, if any
-  Values newCells;                // those of `values` that the instance has no cell for yet
+  Values newCells;                // for the trace: values for which the instance has no cell yet
   int model = -1, instance = -1;  // indices in the list of names; -1: none
   bool isTop = true;              // requested itself, not because of an instance above
 };
-
-// Returns true when an instance gets the value of its generic for one of the parameters.
-bool inherits(const Record& record) {
-  const auto values = ndEntries(record.values);
-  return std::any_of(values.begin(), values.end(),
-                     [](const auto& entry) { return !xisobject(entry.second.get()); });
-}
 
 std::string textOf(const Record& record) {
   std::ostringstream text;
@@ -112,22 +119,48 @@ auto topOf(const Model& model) {
   return xisobject(table.get()) ? table->getTopParent() : Instance();
 }
 
+template <class Instance>
+bool hasCell(const xrchandle<Instance>& instance, const xstring& name) {
+  const auto cells = instance.isNull() ? nullptr : instance->getCellValues();
+  return xisobject(cells.get()) && cells->get(name, nullptr);
+}
+
 // A family table has a row for each variant of a model, an instance. Returns true when the instance
 // has a cell in the column `name`, and this column was declared by an instance above it.
 template <class Instance>
 bool hasInheritedColumn(const xrchandle<Instance>& instance, const xstring& name) {
-  const auto cells = instance->getCellValues();
-  return xisobject(cells.get()) && cells->get(name, nullptr) &&
-         !hasItemNamed(name, instance->getItems());
+  return hasCell(instance, name) && !hasItemNamed(name, instance->getItems());
+}
+
+// A path leads to an instance in a family table. Returns the instances above that one, beginning
+// with the top one.
+template <class Table>
+auto instancesAbove(const xrchandle<Table>& table, const Path& path) {
+  std::vector<decltype(table->getTopParent())> above;
+  auto instance = isGiven(path) && xisobject(table.get()) ? table->getTopParent() : nullptr;
+  for (int i = 0; xisobject(instance.get()); i++) {
+    above.push_back(instance);
+    const auto children = instance->getChildren();
+    const int place = i + 1 < path->getarraysize() ? indexOfInstance(children, path->get(i)) : -1;
+    instance = place < 0 ? nullptr : children->get(place);
+  }
+  return above;
 }
 
 // Returns those of `values` for which the instance has no cell of its own, or null when there are
-// none. The instance inherits these values from its generic, the model of which it is a variant.
+// none. The instance inherits these values from the instances `above` it. A cell in a column that
+// the instance itself declares isn't its own, unless one above declares this column, too.
 template <class Instance>
-Values splitPlainValues(const xrchandle<Instance>& instance, const Values& values) {
+Values splitPlainValues(const xrchandle<Instance>& instance, const Values& values,
+                        const std::vector<xrchandle<Instance>>& above) {
   const auto plain = xnew<ND_SimpleValueDict_J03>();
-  for (const auto& [name, value] : ndEntries(values)) {
-    if (!hasInheritedColumn(instance, name)) plain->put(name, value);
+  for (const auto& entry : ndEntries(values)) {
+    const auto declares = [&](const auto& each) {
+      return hasItemNamed(entry.first, each->getItems());
+    };
+    const bool isOwn = hasCell(instance, entry.first) &&
+                       (!declares(instance) || std::any_of(above.begin(), above.end(), declares));
+    if (!isOwn) plain->put(entry.first, entry.second);
   }
   return plain->count() > 0 ? plain : nullptr;
 }
@@ -161,8 +194,9 @@ std::vector<bool> checkParameters(const named_model_xrchandle<Model>& model, con
     // An instance can only differ from its generic (the model of which it is a variant) in columns
     // of the family table, so `name` must be one.
     if (passes && isGiven(path) && !instance.isNull()) {
-      passes = xisobject(columns.get()) ? hasItemNamed(name, columns)
-                                        : hasInheritedColumn(instance, name);
+      passes = xisobject(columns.get()) && columns->getarraysize() > 0
+                   ? hasItemNamed(name, columns)
+                   : hasInheritedColumn(instance, name);
     }
     answers.push_back(passes);
   }
@@ -215,9 +249,10 @@ constexpr bool kIsJ03 =
 template <class Overlay>
 bool addRecorded(const Record& record, Overlay& target) {
   if constexpr (kIsJ03<Overlay>) {
-    return !record.parameters.isNull() && addParameters(target, record.parameters);
+    return !record.parameters.isNull() && addParameters(target, copyParameters(record.parameters));
   } else {
-    return !record.parametersK01.isNull() && addParameters(target, record.parametersK01);
+    return !record.parametersK01.isNull() &&
+           addParameters(target, copyParameters(record.parametersK01));
   }
 }
 
@@ -257,21 +292,32 @@ template <class Overlay>
 bool assignRecorded(const Record& record, Overlay& target, const xrchandle<Overlay>& generic) {
   if (!canAssign(record, xrchandle<Overlay>(&target), generic)) return false;
   using ValueDict = std::conditional_t<kIsJ03<Overlay>, ND_ValueDict_J03, ND_ValueDict_K01>;
-  // Where the recorded change has a null value, the instance gets the value of its generic, the
-  // model of which it is a variant. These values are collected in `inherited`. A new cell in the
-  // family table also starts with the generic's value.
+  // Where the recorded change has a null value, the instance gets the value from the nearest cell
+  // above its own in the family table or, if there is none, from its generic, the model of which it
+  // is a variant. These values are collected in `inherited`. A new cell in the family table starts
+  // with the generic's value, whose unit and tolerance it keeps.
   const auto inherited = xnew<ND_SimpleValueDict_J03>();
   const auto cells = xnew<ValueDict>();
   const auto set = record.instance >= 0 && generic ? generic->getParameters() : nullptr;
+  const auto table = set ? generic->getFamTable() : nullptr;
+  xrchandle<ND_ItemSeq_J03> columns;
+  const auto row = record.isTop ? findFamilyInstance(table, record.path, columns) : nullptr;
+  const auto above = instancesAbove(table, record.path);
   for (const auto& parameter : parametersIn(set)) {
     const xstring name = nameOfParameter(*parameter);
     SimpleValue value;
     if (name.IsNull() || !record.values->get(name, &value)) continue;
-    const auto old = parameter->getValue();
+    auto old = parameter->getValue();
     if (!xisobject(value.get())) {
+      for (size_t i = 1; i < above.size(); i++) {  // the top instance stands for `generic` itself
+        auto cell = old;
+        if (hasCell(above[i], name)) above[i]->getCellValues()->get(name, &cell);
+        if (xisobject(cell.get())) old = cell;
+      }
       if (xisobject(old.get())) inherited->put(name, copyValue(old->getValue()));
-    } else if (record.newCells && record.newCells->get(name, nullptr)) {
-      cells->put(name, old);
+    } else if (record.isTop && !hasCell(row, name)) {
+      using Value = typename ValueDict::ElemType::element_type::Data;
+      cells->put(name, xisobject(old.get()) ? old : xnew<Value>());
     }
   }
   const Values values = copyValues(record.values);
@@ -356,13 +402,14 @@ class Editor : public virtual ND_ModelEditor_L05 {
     record.path = copyList(path);
     record.values = copyValues(values);
     record.model = indexOfKey(makeModelKey(model));
+    auto above = instancesAbove(model->getFamTable(), path);
     if (isGiven(path)) {
       record.instance = indexOfKey(makeModelKey(model, last));
-      record.newCells = splitPlainValues(instance, record.values);
+      record.newCells = splitPlainValues(instance, record.values, above);
     }
     replaceEarlier(record);
     records_.push_back(record);
-    passOn(model, instance, record);
+    passOn(model, instance, record, above);
     return true;
   }
 
@@ -380,13 +427,14 @@ class Editor : public virtual ND_ModelEditor_L05 {
     }
     Record record;
     if constexpr (std::is_same_v<ParamArray, ND_ParamArray>) {
-      record.parameters = copyList(parameters);
+      record.parameters = copyParameters(parameters);
     } else {
-      record.parametersK01 = copyList(parameters);
+      record.parametersK01 = copyParameters(parameters);
     }
     record.model = indexOfKey(makeModelKey(model));
     records_.push_back(record);
-    passOn(model, topOf(model), record);
+    std::vector<decltype(topOf(model))> above;
+    passOn(model, topOf(model), record, above);
     return true;
   }
 
@@ -406,18 +454,18 @@ class Editor : public virtual ND_ModelEditor_L05 {
     for (const Named& model : retrieved->copyElements()) models.push_back(new Overlay(model.model));
 
     std::vector<bool> isChanged(models.size());
-    // Instances inherit last, when their generic has all its new values.
-    std::vector<Record> ordered = records_;
-    std::stable_partition(ordered.begin(), ordered.end(),
-                          [](const Record& record) { return !inherits(record); });
-    for (const Record& record : ordered) {
+    std::vector<const Record*> applied;
+    for (const Record& record : records_) {
       if (ndtracer* tracer = ndGetTracer()) {
         tracer->trace(ND_TRACE_OBJECT, "%s", textOf(record).c_str());
       }
       if (!applyRecord(record, models)) continue;
+      applied.push_back(&record);
       if (record.model >= 0) isChanged[record.model] = true;
       if (record.instance >= 0) isChanged[record.instance] = true;
     }
+    // Instances inherit once more, now that the family table and the generics have all new values.
+    for (const Record& record : inheriting(applied)) applyRecord(record, models);
     const auto changed = xnew<xtcsequence<Named>>();
     for (size_t i = 0; i < models.size(); i++) {
       if (!isChanged[i]) continue;
@@ -425,8 +473,9 @@ class Editor : public virtual ND_ModelEditor_L05 {
       isVerified->setBool(false);
       assignParameterValue(*models[i], kQMVerified, SimpleValue(isVerified));
       constexpr bool isNamed = !std::is_same_v<Storage, ND_Storage_J03>;
-      changed->append({models[i]->getCurrent(),
-                       isNamed ? retrieved->get(static_cast<int>(i)).name : xstring()});
+      const Named original = retrieved->get(static_cast<int>(i));
+      changed->append({withDesignatedItems(models[i]->getCurrent(), original.model),
+                       isNamed ? original.name : xstring()});
     }
     return changed->getarraysize() > 0 &&
            storage->storeModels(xrchandle<xtcsequence<Named>>(changed));
@@ -456,22 +505,44 @@ class Editor : public virtual ND_ModelEditor_L05 {
     });
   }
 
+  // Returns a record for each of `records` by which an instance inherits values, with only those
+  // values that no later record replaces.
+  static std::vector<Record> inheriting(const std::vector<const Record*>& records) {
+    std::vector<Record> found;
+    std::set<std::pair<int, std::string>> replaced;  // instances and names of parameters
+    for (auto record = records.rbegin(); record != records.rend(); ++record) {
+      const auto values = xnew<ND_SimpleValueDict_J03>();
+      for (const auto& [name, value] : ndEntries((*record)->values)) {
+        const bool isLast = replaced.emplace((*record)->instance, name.c_str()).second;
+        if (isLast && !xisobject(value.get())) values->put(name, value);
+      }
+      if (values->count() == 0) continue;
+      found.push_back(**record);
+      found.back().values = values;
+      found.back().isTop = false;
+    }
+    return found;
+  }
+
   // When a generic (a model with variants, its instances) changes, records the same change for all
-  // instances below it that don't have a value of their own.
+  // instances below it that don't have a value of their own. `above` has the instances above it.
   template <class Model, class Instance>
-  void passOn(const Model& model, const xrchandle<Instance>& instance, const Record& record) {
+  void passOn(const Model& model, const xrchandle<Instance>& instance, const Record& record,
+              std::vector<xrchandle<Instance>>& above) {
     if (!xisobject(instance.get())) return;
+    above.push_back(instance);
     for (const auto& child : ndElements(instance->getChildren())) {
       Record passed = record;
       passed.isTop = false;
       passed.newCells = nullptr;
-      if (record.values) passed.values = splitPlainValues(child, record.values);
+      if (record.values) passed.values = splitPlainValues(child, record.values, above);
       if (record.values && !passed.values) continue;
       passed.path = appendToPath(record.path, child->getName());
       passed.instance = indexOfKey(makeModelKey(model, child->getName()));
       records_.push_back(passed);
-      passOn(model, child, passed);
+      passOn(model, child, passed, above);
     }
+    above.pop_back();
   }
 
   const uint32_t level_;

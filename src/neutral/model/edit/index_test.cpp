@@ -129,6 +129,37 @@ TYPED_TEST(IndexedEdits, FindParametersThatWereWrittenByHand) {
   }
 }
 
+// Before each edit succeeds, reading the list fails once. That also happens now and then while the
+// whole list is read again.
+TEST(ListIndex, FindsEverythingAfterAFailedRead) {
+  static bool fails;
+  struct Definition : ND_ParameterDef_K01_i {
+    xstring getTarnName() override {
+      if (std::exchange(fails, false)) cipXNull::Throw();
+      return ND_ParameterDef_K01_i::getTarnName();
+    }
+  };
+  const auto make = [](const xstring& name) {
+    const auto definition = xnew<Definition>();
+    definition->setTarnName(name);
+    return xnew<ND_Parameter_K01_i>(nullptr, definition);
+  };
+  const auto nameOf = [](int i) -> xstring { return ("N" + std::to_string(i % kEntries)).c_str(); };
+  const auto list = xnew<ND_ParamArray_K01>();
+  for (int i = 0; i < kEntries; i++) list->append(make(nameOf(i)));
+  const auto set =
+      xnew<ND_ParamSet_K01_m>(xrchandle<ND_ParamSet_K01>(xnew<ND_ParamSet_K01_i>(list)));
+  for (int i = 0; i < 2000; i++) {
+    fails = true;
+    try {
+      removeParameter(*set, "none");
+    } catch (xthrowable* thrown) { xrcrelease(thrown); }
+    fails = false;
+    ASSERT_TRUE(removeParameter(*set, nameOf(i))) << i;
+    addParameter(*set, xrchandle<ND_Parameter_K01>(make(nameOf(i))));
+  }
+}
+
 // ---- Dependencies
 
 template <class Model>

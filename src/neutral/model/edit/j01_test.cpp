@@ -125,6 +125,12 @@ TEST(J01Instances, BearTheNameOfTheirModel) {
   EXPECT_TRUE(nameOnly->getInstance().isNull());
 }
 
+TEST(J01Dependencies, AreAddedToNewData) {
+  const auto dependencies = xnew<ND_ModelDependencies_J01_i>();
+  addDependency(*dependencies, xnew<ND_Dependency_J01_i>());
+  EXPECT_EQ(dependencies->getDependencies()->getarraysize(), 1);
+}
+
 TEST(J01Dependencies, BeginBlank) {
   const xrchandle<ND_Dependency_J01_i> blank = ND_Dependency_J01_i::createBlank();
   for (const xint value : {blank->getComponentId(), blank->getDepType(), blank->getCount()}) {

@@ -1,5 +1,15 @@
 #include "neutral/model/edit/models.h"
 
+xrchandle<ND_Model_J03> withDesignatedItems(const xrchandle<ND_Model_J03>& edited,
+                                            const xrchandle<ND_Model_J03>& original) {
+  auto* const named = xtryNarrow<ND_Model_K01>(original);
+  const auto items = xisobject(named) ? named->getDesignatedItems() : nullptr;
+  if (!xisobject(items.get())) return edited;
+  const auto model = ndMakeFrom<ND_Model_K01>(edited);
+  model->setDesignatedItems(items);
+  return model;
+}
+
 bool setBoundingBox(ND_Model_L01_m& model, const xrchandle<ND_BoundingBoxMatrix>& box) {
   const auto copy = model.getModified();
   if (copy.isNull()) return false;

@@ -27,6 +27,17 @@ bool renameModel(X& x, const xstring& name, const xstring& library) {
   return true;
 }
 
+// Overlays of J03 models show no designated items (parts of a model to which the user gave names),
+// which only models of version K01 have. `edited` is an overlay of `original` or its edited copy.
+// Returns a K01 model that shares the parts of `edited` and has the items of `original`. If there
+// are none, returns `edited` itself.
+xrchandle<ND_Model_J03> withDesignatedItems(const xrchandle<ND_Model_J03>& edited,
+                                            const xrchandle<ND_Model_J03>& original);
+template <class Model>
+xrchandle<Model> withDesignatedItems(const xrchandle<Model>& edited, const xrchandle<Model>&) {
+  return edited;  // later versions have them in all models
+}
+
 bool setBoundingBox(ND_Model_L01_m& model, const xrchandle<ND_BoundingBoxMatrix>& box);
 
 // Scales the bounding box of a model of version L01 and the placements of its components. A factor

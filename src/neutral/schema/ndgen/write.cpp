@@ -525,8 +525,11 @@ void ClassWriter::access(const std::string& setter, const Attribute& attribute,
 // function createBlank makes, this attribute is null like all others.
 const Attribute* ClassWriter::freshPart(const Type& type) const {
   for (const Attribute& part : type.attributes) {
-    const bool isFresh = type.is("filled") || type.fresh == std::to_string(part.label);
-    if (isFresh && schema_.find(part.type)) return &part;
+    const Type* made = schema_.find(part.type);
+    if (!made) continue;
+    const bool isFresh =
+        type.is("filled") ? made->isCollection() : type.fresh == std::to_string(part.label);
+    if (isFresh) return &part;
   }
   return nullptr;
 }

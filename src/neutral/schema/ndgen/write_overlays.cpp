@@ -105,8 +105,10 @@ void OverlayWriter::copyHeader(const Type& type) {
       put("  void set$($ value) override;\n", part.attribute->name, part.value);
     }
     if (part.attribute->is("derived") || type.handCopy.contains(getter)) continue;
-    const std::string held = part.overlay.empty() ? part.value : "xrchandle<" + part.overlay + ">";
-    if (part.attribute->is("key")) {
+    const bool isKey = part.attribute->is("key");
+    const std::string held =
+        part.overlay.empty() ? part.value : (isKey ? "xrchandle<" : "ndPart<") + part.overlay + ">";
+    if (isKey) {
       fields +=
           fill("  ndKeyField<$> $ = ndKeyField<$>(this);\n", held, part.attribute->name, held);
     } else {
