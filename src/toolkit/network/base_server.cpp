@@ -140,7 +140,8 @@ btkNetBaseServer::~btkNetBaseServer() { Stop(); }
 
 bool btkNetBaseServer::Listen(int port, const char* host) {
   if (!btkServerSocket::Listen(port, host)) return false;
-  lastCall_ = std::make_shared<LastCall>();
+  // A server that is still running keeps the one that its present connections have.
+  if (!lastCall_ || lastCall_->isOut) lastCall_ = std::make_shared<LastCall>();
   isRunning_ = OnListen();
   if (!isRunning_) return false;
   if (connectionEvent_) Remove(connectionEvent_.get());

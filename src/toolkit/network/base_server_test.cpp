@@ -80,6 +80,7 @@ TEST(BaseServer, NobodyHoldsItsEnd) {
     char piece[100];
     while (client.Receive(piece, sizeof(piece)) > 0) continue;
   });
+  EXPECT_TRUE(server.Listen(0, "localhost")) << "on another port";
   server.Stop();
   reader.join();
 }

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cstring>
-#include <random>
 
 #include "platform/plat/ascii.h"
 #include "toolkit/network/address_text.h"
 #include "toolkit/processes/primitives.h"
 #include "toolkit/runtime/print.h"
 #include "toolkit/runtime/streams.h"
+#include "toolkit/runtime/table.h"
 #include "toolkit/services/environment.h"
 #include "toolkit/streams/file.h"
 
@@ -117,7 +117,9 @@ bool btk_dns_same_name(std::string_view a, std::string_view b) {
 
 bool btkDNSMessage::BuildQuery(std::string_view name, uint16_t type) {
   bytes_.clear();
-  putU16(&bytes_, static_cast<uint16_t>(std::random_device()()));
+  uint64_t identifier;  // a replay gets that of the recording, which the recorded answers have
+  if (!btk_disk().randomNumber(&identifier)) return false;
+  putU16(&bytes_, static_cast<uint16_t>(identifier));
   for (const uint16_t value : {0, 1, 0, 0, 0}) putU16(&bytes_, value);  // flags, then four counts
   if (!putName(&bytes_, name)) return false;
   putU16(&bytes_, type);

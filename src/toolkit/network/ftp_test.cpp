@@ -96,10 +96,10 @@ TEST(FTP, FilesTravelAsTheyAre) {
   server.upload("more");
   EXPECT_TRUE(server.folder.read("a file") == bytes + "more");
 
-  btkString name = "new";
+  btkString name = "my new";
   ASSERT_EQ(ftp.StoreUnique(name.c_str(), &name, kAWhile), ftpOk);
   server.upload("own");
-  EXPECT_TRUE(name.view().starts_with("new"));
+  EXPECT_TRUE(name.view().starts_with("my new"));
   EXPECT_EQ(server.folder.read(name.c_str()), "own");
 }
 

@@ -158,7 +158,8 @@ ftpResult ftpConnection::StoreUnique(const char* name, btkString* uniqueName,
     Abort(budget);
     return ftpFailed;
   }
-  *uniqueName = btkString(line.substr(begin, line.find(' ', begin) - begin));
+  const size_t end = line.find(' ', begin + wanted.view().size());  // the name may have blanks
+  *uniqueName = btkString(line.substr(begin, end - begin));
   return ftpOk;
 }
 

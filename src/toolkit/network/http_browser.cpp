@@ -3,6 +3,7 @@
 #include <chrono>
 #include <sstream>
 
+#include "platform/plat/path.h"
 #include "platform/win/thread.h"
 #include "toolkit/network/poller.h"
 #include "toolkit/processes/primitives.h"
@@ -29,11 +30,7 @@ ListeningStream::ListeningStream(btkHTTPBrowserEngine* engine, const btkHTTPBrow
 
 ListeningStream::~ListeningStream() {
   const win::Unendable unendable;
-  {
-    const std::lock_guard guard(lock_);
-    isStopped_ = true;
-    changed_.notify_all();
-  }
+  Stop();
   wait(btkTimeVal::Infinite(), [this] { return hasEnded_; });
   if (thread_ == win::INVALID_HANDLE) return;
   WaitStrictThread(thread_, nullptr);
@@ -111,6 +108,17 @@ bool ListeningStream::IsBroken() {
   return isBroken_;
 }
 
+void ListeningStream::Stop() {
+  const std::lock_guard guard(lock_);
+  isStopped_ = true;
+  changed_.notify_all();
+}
+
+bool ListeningStream::HasEnded() {
+  const std::lock_guard guard(lock_);
+  return hasEnded_;
+}
+
 // ---- The body of a response
 
 class btkHTTPBrowserStream::Body : public btkIStreamBuf, public xstreambuf {
@@ -184,13 +192,21 @@ bool btkHTTPBrowserStream::EndRequestBody() {
     response.reason =
         "Request to the server failed because there is insufficient space in the temporary folder "
         "'" +
-        std::string(bodyEntry_.GetParent().MB()) + "'";
+        plat::LinuxPath(bodyEntry_.GetParent().MB()) + "'";
     refuseBody();
     return false;
   }
-  next_.bodyFile = bodyEntry_.MB();
+  next_.bodyFile = plat::LinuxPath(bodyEntry_.MB());
   listener_ = std::make_unique<ListeningStream>(engine_, next_);
   return true;
+}
+
+bool btkHTTPBrowserStream::WaitInput(const btkTimeVal& timeOut) {
+  if (!listener_) return false;
+  if (listener_->WaitForHeader(timeOut)) return true;
+  listener_->Stop();
+  late_.push_back(std::move(listener_));
+  return false;
 }
 
 bool btkHTTPBrowserStream::ReadResponseHeader() {
@@ -208,6 +224,7 @@ xstreambuf* btkHTTPBrowserStream::GetBodyBuffer() {
 bool btkHTTPBrowserStream::Disconnect() {
   if (body_) body_->Disconnect();
   listener_.reset();
+  std::erase_if(late_, [](const auto& listener) { return listener->HasEnded(); });
   bodyFile_.Close();
   if (bodyEntry_.Exists()) bodyEntry_.RemoveTree();
   bodyEntry_ = btkFSEntry();

@@ -48,6 +48,8 @@ class ListeningStream {
   int32_t Read(char* bytes, int32_t count);     // never waits; returns 0 if nothing has arrived
   bool WaitForBody(const btkTimeVal& timeOut);  // also true at the end of the body
   bool IsBroken();
+  void Stop();      // tells the engine that the response isn't needed any more
+  bool HasEnded();  // true when the engine has returned
 
  private:
   void run();
@@ -67,7 +69,7 @@ class ListeningStream {
 class btkHTTPBrowserStream : public btkHTTPStreamBase {
  public:
   // Makes a stream for HTTP requests. They are performed by `engine`, a browser engine that the
-  // application provides. The caller keeps ownership of the engine.
+  // application provides. The caller keeps ownership of the engine, which must outlive this stream.
   explicit btkHTTPBrowserStream(btkHTTPBrowserEngine* engine);
   ~btkHTTPBrowserStream() override;
   bool IsCut() const override;
@@ -81,9 +83,7 @@ class btkHTTPBrowserStream : public btkHTTPStreamBase {
   bool Disconnect() override;
   bool WriteRequest() override;
   bool EndRequestBody() override;
-  bool WaitInput(const btkTimeVal& timeOut) override {
-    return listener_ && listener_->WaitForHeader(timeOut);
-  }
+  bool WaitInput(const btkTimeVal& timeOut) override;
   bool ReadResponseHeader() override;
   xstreambuf* GetBodyBuffer() override;
   std::streambuf* GetRequestBuffer() override { return bodyFile_.OutputBuffer(); }
@@ -96,6 +96,9 @@ class btkHTTPBrowserStream : public btkHTTPStreamBase {
   btkFileStream bodyFile_;
   btkFSEntry bodyEntry_;
   std::unique_ptr<ListeningStream> listener_;
+  // Requests that weren't answered in time. Their engines may need long to notice that, so only the
+  // destructor waits for them.
+  std::vector<std::unique_ptr<ListeningStream>> late_;
   // The body of the last response. This stream still refers to it after it was closed, so it is
   // kept until the next response.
   std::unique_ptr<Body> body_;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "toolkit/network/http_test_server.h"
 #include "toolkit/network/poller.h"
 
@@ -21,9 +23,9 @@ class Engine : public btkHTTPBrowserEngine {
     std::string text = request.method + " " + request.url;
     for (const auto& header : request.headers) text += " " + header.name + "=" + header.value;
     if (!request.bodyFile.empty()) {
-      btkFileStream body;
-      EXPECT_TRUE(body.OpenRead(request.bodyFile.c_str(), btkBinarySerializer::Instance()));
-      text += " " + readAll(body);
+      std::ifstream body(request.bodyFile);
+      text += ' ';
+      text.append(std::istreambuf_iterator<char>(body), {});
     }
     listener.PutBody(text.data(), text.size());
     return !request.url.ends_with("/broken");
@@ -64,6 +66,25 @@ TEST(HttpBrowser, AnEngineWaitsForItsReaderAndStopsWithHim) {
     EXPECT_EQ(stream.Read(piece, sizeof(piece)), 1000);
   }
   EXPECT_LE(engine.sent, size_t{2 << 20});
+}
+
+TEST(HttpBrowser, AnEngineWithoutAnswerHoldsNobody) {
+  struct Silent : btkHTTPBrowserEngine {
+    bool Perform(const btkHTTPBrowserRequest&, ListeningStream&) override {
+      const btkDeadline deadline(btkTimeVal(5, 0));
+      while (!isGivenUp && !deadline.HasPassed()) btkTimeVal(0, 1000).Sleep();
+      hasWaited = deadline.HasPassed();
+      return false;
+    }
+    std::atomic<bool> isGivenUp{false}, hasWaited{false};
+  } engine;
+  btkHTTPBrowserStream stream(&engine);
+  stream.SetMethodGet();
+  ASSERT_TRUE(stream.SendRequest("http://host/"));
+  btkTimeVal limit(0, 20000);
+  EXPECT_FALSE(stream.WaitResponse(&limit));
+  EXPECT_FALSE(engine.hasWaited);
+  engine.isGivenUp = true;
 }
 
 TEST(HttpBrowser, ABodyThatHasNoRoomIsRefused) {

@@ -1,5 +1,7 @@
 #include "toolkit/network/http_handles.h"
 
+#include <algorithm>
+
 namespace {
 
 btkTimeVal timeOf(int32_t seconds) {
@@ -68,7 +70,7 @@ void btk_http_list_free(btk_httpstream_list* list) {
 btkHTTPWait btk_http_list_wait(btk_httpstream_list* list, btkIHTTPStream** handle,
                                int32_t seconds) {
   const btkDeadline deadline(timeOf(seconds));
-  do {
+  for (;;) {
     // Look at each request before waiting: two responses may have arrived together, and the event
     // of the second one isn't signalled again.
     for (btkEvent* event : btk_httpstream_list(*list)) {
@@ -82,6 +84,8 @@ btkHTTPWait btk_http_list_wait(btk_httpstream_list* list, btkIHTTPStream** handl
       *handle = stream;
       return resultOf(*stream);
     }
-  } while (btkEventProcessor::Wait(*list, deadline.Left(), btkTimeVal()) > 0);
-  return BTK_HTTP_TIMED_OUT;
+    if (list->empty() || deadline.HasPassed()) return BTK_HTTP_TIMED_OUT;
+    // No event tells that a server can't be reached, so look again each second.
+    btkEventProcessor::Wait(*list, std::min(deadline.Left(), btkTimeVal(1, 0)), btkTimeVal());
+  }
 }

@@ -36,7 +36,9 @@ bool btk_http_read_line(btkIHTTPStream* handle, char* line, size_t size, size_t*
 class btk_httpstream_event : public btkICLStream::Event {
  public:
   explicit btk_httpstream_event(btkIHTTPStream* stream) : Event(stream), stream_(stream) {}
-  bool Confirm() override { return stream_->IsWaiting() && httpHasHead(*stream_); }
+  bool Confirm() override {
+    return stream_->IsUnreachable() || (stream_->IsWaiting() && httpHasHead(*stream_));
+  }
   void* Object() override { return stream_; }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "toolkit/network/escape.h"
 #include "toolkit/network/http_text.h"
 #include "toolkit/network/url.h"
 #include "toolkit/report/console.h"
@@ -15,12 +16,24 @@ bool isOrdinaryFile(const btkFSEntry& file) {
   return disk.stat(disk.existingPath(file.MB()).c_str(), &info) == 0 && S_ISREG(info.st_mode);
 }
 
+// Replaces escapes such as "%20" by their characters.
+std::string unescaped(const std::string& name) {
+  std::string result;
+  for (const char* next = name.c_str(); *next;) {
+    char bytes[4];
+    int count;
+    next += btk_unescape(next, bytes, &count);
+    result.append(bytes, count);
+  }
+  return result;
+}
+
 // Returns whether a name in a request is safe. Names that would lead out of the server's folder or
 // to another drive aren't.
 bool isSafe(std::string_view name) {
   const bool isDrive = name.size() > 1 && name[1] == ':';
   return name != ".." && !isDrive && std::none_of(name.begin(), name.end(), [](unsigned char c) {
-           return c < ' ' || c == '\\';
+           return c < ' ' || c == '/' || c == '\\';
          });
 }
 
@@ -85,8 +98,9 @@ void btkHTTPStream::ProcessGet() {
 
 bool btkHTTPStream::find(const std::string& path) {
   btkFSString place = root_.Path();
-  for (std::string_view rest = path; !rest.empty();) {
-    const std::string name(httpTakeUntil(&rest, '/'));
+  // What follows a '?' is meant for programs, which this server doesn't run.
+  for (std::string_view rest = std::string_view(path).substr(0, path.find('?')); !rest.empty();) {
+    const std::string name = unescaped(std::string(httpTakeUntil(&rest, '/')));
     if (!isSafe(name) || !place.AppendName(name.c_str())) return false;
   }
   file_ = btkFSEntryInfo(btkFSEntry(place));

@@ -60,6 +60,7 @@ TEST(HttpServer, CurlGetsFiles) {
   folder.write("secret", "secret");
   folder.write("root/page", "hello");
   folder.write("root/old", "");
+  folder.write("root/größe 1", "10");
   ASSERT_EQ(mkfifo((folder.path + "root/pipe").c_str(), 0600), 0);
   Files server(folder.path + "root");
   const std::string url = "http://127.0.0.1:" + std::to_string(server.Port());
@@ -72,6 +73,9 @@ TEST(HttpServer, CurlGetsFiles) {
       {{url + "//page", "-x", url}, "HTTP/1.1 200 OK\r\n", "hello"},
       {{url + "/old", "-L"}, "HTTP/1.1 302 Moved Temporarily\r\n", "hello"},
       {{url + "/"}, "HTTP/1.1 404 ", "\r\n\r\n"},
+      {{url + "/gr%C3%B6%c3%9fe%201?unit=mm"}, "HTTP/1.1 200 OK\r\n", "\r\n\r\n10"},
+      {{url + "/%2e%2e/secret"}, "HTTP/1.1 404 ", "\r\n\r\n"},
+      {{url + "/..%2Fsecret"}, "HTTP/1.1 404 ", "\r\n\r\n"},
       {{url + "/pipe"}, "HTTP/1.1 404 ", "\r\n\r\n"},
       {{url + "/none"}, "HTTP/1.1 404 Object Not Found\r\n", "Server: ZOK Web Server\r\n\r\n"},
       {{url + "/../secret"}, "HTTP/1.1 404 ", "\r\n\r\n"},

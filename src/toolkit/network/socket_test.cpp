@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "platform/win/error.h"
 #include "toolkit/network/silent_host.h"
 #include "toolkit/network/socket_stream.h"
@@ -70,6 +72,24 @@ TEST(Socket, AServerStartsAgainOnItsPort) {
   btkServerSocket second;
   EXPECT_FALSE(second.Listen(port, "localhost"));
   EXPECT_EQ(second.GetStatus(), btkServerSocket::SERVER_FAILED);
+}
+
+TEST(Socket, AServerWaitsOnWhenAnotherThreadHasTakenTheClient) {
+  struct : btkServerSocket {
+    bool WaitForConnection(const btkTimeVal& timeOut) override {
+      return std::exchange(isTaken, false) || btkServerSocket::WaitForConnection(timeOut);
+    }
+    bool isTaken = true;
+  } server;
+  ASSERT_TRUE(server.Listen(0, "localhost"));
+  std::thread next([port = server.Port()] {
+    btkTimeVal(0, 20000).Sleep();
+    btkStreamSocket client;
+    EXPECT_TRUE(client.ConnectHost("localhost", port, 0, kAWhile));
+  });
+  EXPECT_TRUE(server.Accept(kAWhile));
+  next.join();
+  EXPECT_TRUE(!btkSocketStream(server.Accept(btkTimeVal()))) << "nobody else has come";
 }
 
 TEST(Socket, ConnectingEndsInTime) {

@@ -40,6 +40,7 @@ TEST(Url, Parts) {
   EXPECT_TRUE(btk_url_split("//host:81/a", &url));
   EXPECT_EQ(url.scheme + url.host + url.path, "host/a");
   EXPECT_EQ(btk_url_make_http("::1", 80, "x"), "http://[::1]/x");
+  EXPECT_FALSE(btk_url_split("login?next=http://host/", &url)) << "a path";
 }
 
 TEST(Url, LiesUnderAnother) {

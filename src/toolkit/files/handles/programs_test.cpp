@@ -82,7 +82,14 @@ TEST(HandleConnection, CarriesBytesBothWays) {
   pfuOpenStream client, server;
   ASSERT_EQ(pfu_connect("localhost", port, kBoth, PFU_BINARY, 64, &client), PFU_SUCCESS);
   ASSERT_EQ(pfu_accept(listener, kBoth, PFU_BINARY, 64, &server), PFU_SUCCESS);
+  EXPECT_EQ(pfu_fputs(server, "hello\nready\n"), PFU_SUCCESS);
+  EXPECT_EQ(pfu_fflush(server), PFU_SUCCESS);
+  char line[10];
+  EXPECT_EQ(pfu_fgets(client, line, sizeof(line)), PFU_SUCCESS);
+  EXPECT_EQ(pfu_fflush(client), PFU_SUCCESS);
   EXPECT_EQ(pfu_fputs(client, "bolt"), PFU_SUCCESS);
+  EXPECT_EQ(pfu_fgets(client, line, sizeof(line)), PFU_SUCCESS);
+  EXPECT_STREQ(line, "ready\n") << "was received before the client has written";
   EXPECT_EQ(client.close(), PFU_SUCCESS);
   EXPECT_EQ(restOf(server), "bolt");
   EXPECT_EQ(pfu_fseek(server, 0, 0), PFU_MISUSE);

@@ -61,9 +61,17 @@ void empty(PF_File_Ptr* stream) {
   stream->state = pfuState::Idle;
 }
 
+// Returns whether the buffer holds bytes that a connection has received. They can't be read again,
+// so they stay there while something is written.
+bool hasReceived(const PF_File_Ptr* stream) {
+  return stream->kind == PFU_INET_Socket && stream->state == pfuState::Reading && stream->count > 0;
+}
+
 // Returns how many bytes of text can still be put into the buffer. That is half of the free room,
 // since converted line ends may double the length.
-int32_t roomOf(const PF_File_Ptr* stream) { return (sizeOf(stream) - stream->count) / 2; }
+int32_t roomOf(const PF_File_Ptr* stream) {
+  return hasReceived(stream) ? 0 : (sizeOf(stream) - stream->count) / 2;
+}
 
 // Takes up to `count` bytes that were read ahead out of the buffer, and stores them in `to`, which
 // has room for `room` bytes. In text mode, carriage returns are left out. Returns the number of
@@ -195,7 +203,7 @@ int32_t pfu_fflush(PF_File_Ptr* stream) {
     stream->position += done;
     if (status != PFU_SUCCESS) return status;
   }
-  empty(stream);
+  if (!hasReceived(stream)) empty(stream);
   return PFU_SUCCESS;
 }
 
@@ -226,7 +234,7 @@ int32_t pfu_fwrite(PF_File_Ptr* stream, int32_t count, const char* bytes) {
   if (!stream) return pfu_report_null_file(kName);
   const int32_t refusal = checkWriting(stream, kName);
   if (refusal != PFU_SUCCESS) return refusal;
-  if (stream->state == pfuState::Reading) {
+  if (stream->state == pfuState::Reading && !hasReceived(stream)) {
     return pfuMisuse(kName, "attempt to write after reading without fseek.");
   }
   if (count <= 0) return PFU_SUCCESS;
