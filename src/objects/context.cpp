@@ -1,5 +1,9 @@
 #include "objects/context.h"
 
+#include <algorithm>
+#include <string>
+#include <string_view>
+
 xany cipS11nContext::getProperty(const char* name) const {
   xany value;
   return properties_->get(name, &value) ? value : xany::nil();
@@ -16,8 +20,11 @@ void cipNameListAppend(xstring* list, const xstring& name) {
 }
 
 void cipNameListAddToSet(const xstring& list, xbooldictionary& set) {
-  const int count = list.GetNWords(";");
-  for (int i = 0; i < count; i++) set.put(list.GetWord(i, ";"), false);
+  for (std::string_view rest = list.c_str(); !rest.empty();) {
+    const std::string name(rest.substr(0, rest.find(';')));
+    if (!name.empty()) set.put(name.c_str(), false);
+    rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+  }
 }
 
 xrchandle<xbooldictionary> cipNameListToSet(const xstring& list) {

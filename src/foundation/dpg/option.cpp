@@ -387,7 +387,7 @@ int dpgTokenNext(const char** cursor, char terminator, char* output) {
   *output = '\0';
   if (quote && !*text) return -1;
   if (quote) text++;
-  while (isBlank(*text)) text++;
+  while (isBlank(*text) && *text != terminator) text++;
   if (!*text) return 1;
   return *text++ == terminator ? 1 : -1;
 }

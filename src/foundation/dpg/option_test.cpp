@@ -113,8 +113,11 @@ TEST(dpgKeyValueList, Parse) {
     const char* text;
     int count;
     const char* pairs;
+    char separator = ',';
   } cases[] = {
       {"a=b, 'c d'='e\\x41'", 2, "[a][b][c d][eA]"},
+      {"a=b  c = d ", 2, "[a][b][c][d]", ' '},
+      {"a=b \n'c\nd'=e\n", 2, "[a][b][c\nd][e]", '\n'},
       {"a = \"b,\\\"c\" , d=\\n", 2, "[a][b,\"c][d][\n]"},
       {"a=,b=c", 2, "[a][][b][c]"},
       {"", 0, ""},
@@ -129,7 +132,7 @@ TEST(dpgKeyValueList, Parse) {
     SCOPED_TRACE(c.text);
     char** keys;
     char** values;
-    const int count = dpgKeyValueListParse(c.text, &keys, &values, ',');
+    const int count = dpgKeyValueListParse(c.text, &keys, &values, c.separator);
     ASSERT_EQ(count, c.count);
     std::string pairs;
     for (int i = 0; i < count; i++) pairs += std::string("[") + keys[i] + "][" + values[i] + "]";

@@ -31,7 +31,14 @@ void* arr_insert(void* array, int32_t size, int32_t* count, int32_t index, int32
   }
   memmove(place + added, place, behind);
   *count += n;
-  return source ? memcpy(place, source, added) : memset(place, 0, added);
+  if (!source) return memset(place, 0, added);
+  // If `source` is a part of the array that begins before `index`, its rest has just been moved.
+  const auto* const from = static_cast<const char*>(source);
+  const int64_t kept =
+      isWithin(from, static_cast<char*>(array), place) ? std::min(added, place - from) : added;
+  memcpy(place, from, kept);
+  memcpy(place + kept, place + added, added - kept);
+  return place;
 }
 
 void* arr_delete(void* array, int32_t size, int32_t* count, int32_t index, int32_t n, void* saved) {

@@ -2,8 +2,8 @@
 // his own. Also swaps values. Only programs outside the repository use this header.
 //
 // The caller must make room in the array before elements are inserted. The process ends if a
-// position lies outside the array, or if the elements at `source` or the memory at `saved` overlap
-// with the array.
+// position lies outside the array, or if `source` or `saved` points to an element at `index` or
+// behind it.
 #pragma once
 
 #include <cstdint>

@@ -47,6 +47,8 @@ TEST(CountedArray, InsertsAndDeletes) {
   EXPECT_EQ(saved[1], 2);
   EXPECT_EQ(count, 4);
   EXPECT_EQ(Numbers(values, values + 4), Numbers({9, 3, 0, 0}));
+  arr_insert(values, 4, &count, 1, 2, values);  // the second of them is moved by the insertion
+  EXPECT_EQ(Numbers(values, values + 6), Numbers({9, 9, 3, 3, 0, 0}));
 }
 
 void deleteTooMany() {

@@ -7,10 +7,13 @@
 //   html_write_free(&text);
 //   html_tree_free(&page);
 //
-// Texts and attribute values are stored as in the file; use html_escape and html_unescape to
-// convert them. The memory of a tree consists of separate blocks. If a zone is given (memory that
-// is freed as a whole), the tree belongs to it; the zone needs BTK_ZONE_LARGE_PAGES. The root that
-// a parser adds is never in the zone, so it must always be freed.
+// Comments, CDATA sections and declarations such as <!DOCTYPE> aren't stored, so they are missing
+// when the tree is written again. Texts and attribute values are stored as in the file; use
+// html_escape and html_unescape to convert them.
+//
+// The memory of a tree consists of separate blocks. If a zone is given (memory that is freed as a
+// whole), the tree belongs to it; the zone needs BTK_ZONE_LARGE_PAGES. The root that a parser adds
+// is never in the zone, so it must always be freed.
 #pragma once
 
 #include <cstdint>
@@ -116,8 +119,8 @@ void html_write_wide_free(char16_t** text);
 // ---- Values
 
 // html_escape converts quotes, &, < and > to &quot; &apos; &amp; &lt; and &gt;, and html_unescape
-// converts them back. Both return the text itself if nothing has to be changed, otherwise a new
-// text, which the caller frees with freemem.
+// converts these five back, but no others such as &#65;. Both return the text itself if nothing has
+// to be changed, otherwise a new text, which the caller frees with freemem.
 char* html_escape(char* text);
 char* html_unescape(char* text);
 

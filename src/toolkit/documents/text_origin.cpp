@@ -70,7 +70,7 @@ bool text_origin_tracking_enabled() {
 int32_t text_origin_track(const char16_t** text, const textOrigin& origin) {
   if (!text_origin_tracking_enabled() || !text || !*text || !**text) return TEXT_ORIGIN_NONE;
   auto& [sorted, byNumber] = *registrations;
-  Registration made = makeRegistration(*text, origin);
+  Registration made = makeRegistration(text_origin_skip_tag(*text), origin);
   auto found = sorted.find(made);
   if (found == sorted.end()) {
     const auto place = static_cast<int32_t>(byNumber.size());

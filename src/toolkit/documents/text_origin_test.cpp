@@ -20,6 +20,8 @@ TEST(TextOrigin, DISABLED_followsTexts) {
   const char16_t* again = u"Part";
   EXPECT_EQ(text_origin_track(&again, {1, {"menu", "not used"}, 7}), 0);
   EXPECT_EQ(again, text);
+  EXPECT_EQ(text_origin_track(&again, {1, {"menu", nullptr}, 0}), 0) << "the registered copy";
+  EXPECT_EQ(again, text);
   const char16_t* numbered = u"Part";
   EXPECT_EQ(text_origin_track(&numbered, {2, {}, -5}), 3);
   EXPECT_EQ(text_origin_get(3, nullptr)->number, -5);

@@ -27,7 +27,7 @@ int32_t pfa_read_whole_block_name(const char* name, const char* mode, int32_t ch
 int32_t pfa_read_whole_block_wname(const char16_t* name, const char* mode, int32_t choice,
                                    char** block, int32_t* length, int32_t* encoding);
 
-// ---- Lists of names
+// ---- Lists of names. Patterns such as "*.prt" don't find all files: see pfa_make_dir_filter
 
 // Lists the files in a folder whose names match `patterns`, such as "*.prt,*.asm". `entries`
 // becomes an array of file records, and `count` their number. With `newestOnly`, only the newest

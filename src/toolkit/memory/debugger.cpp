@@ -126,11 +126,8 @@ void useDebuggerOf(btkArena* arena, const Use& use) {
   if (btkDebugger* debugger = btkDebuggerOf(arena)) use(debugger);
 }
 
-// Called when a new arena, which is a group of blocks, gets its first block. The arena's blocks are
-// watched if those of the master arena are.
-void attach(btkArena* arena, int32_t, void*) {
-  btkDebuggerMake(arena)->state = btkDebuggerOf(memmgr_master_arena())->state;
-}
+// Called when a new arena, which is a group of blocks, gets its first block.
+void attach(btkArena* arena, int32_t, void*) { btkDebuggerMake(arena); }
 
 void addLiveBlocks(btkDebugger* debugger, std::vector<btkWatchedBlock*>* live) {
   for (btkWatchedBlock& each : debugger->blocks) {
@@ -180,6 +177,8 @@ btkDebugger* btkDebuggerMake(btkArena* arena) {
                                 debugmem_check, debugmem_pause, debugmem_owner_name, nullptr},
                                arena);
   made->next = std::exchange(debuggers, made);
+  // The blocks of an arena are watched if those of the master arena are.
+  if (const btkDebugger* master = btkDebuggerOf(memmgr_master_arena())) made->state = master->state;
   std::atomic_ref(*hooks).store(made);
   return made;
 }
@@ -189,11 +188,16 @@ void debugmem_start(btkArena* arena, int32_t index, void*) {
   const pooled::ArenaLock lock;
   btkDebugger* debugger = btkDebuggerMake(arena);
   if (!debugger) return;
-  if (debugger->state == btkDebugger::IDLE && index >= 0) {
+  if (debugger->index < 0 && index >= 0) {
     debugger->index = index;
     readKnownLeaks(debugger);
   }
   debugger->state = btkDebugger::WATCHING;
+  if (arena != memmgr_master_arena()) return;
+  // Arenas without a file of their own follow the master arena.
+  for (btkDebugger* each = debuggers; each; each = each->next) {
+    if (each->index < 0) each->state = btkDebugger::WATCHING;
+  }
 }
 
 void debugmem_stop(btkArena* arena, int32_t, void*) {

@@ -219,6 +219,31 @@ TEST(Pooled, OwnersAreReportedWithTheirNames) {
   for (void* block : blocks) freemem(block);
 }
 
+TEST(Pooled, ArenasAreWatchedLikeTheMasterArena) {
+  btkArena *const early = memmgr_arena_create(0, 0), *const late = memmgr_arena_create(0, 0);
+  appname_enable();
+  appname_push(early, "reader");
+  const Watch watch;
+  appname_push(late, "writer");
+  std::vector<void*> blocks = {memmgr_getmem(early, 1104), memmgr_getmem(late, 1208)};
+  debugmem_off();
+  debugmem_on();
+  blocks.push_back(memmgr_getmem(early, 1304));
+  debugmem_write_owner_report();
+  const std::string report = watch.folder.read("memowner.dat");
+  for (const char* part : {"- 0 2408 2\n! reader\n", "- 0 1208 1\n! writer\n"}) {
+    EXPECT_NE(report.find(part), report.npos) << part << "\n" << report;
+  }
+
+  btkArena* const own = memmgr_arena_create(0, 0);
+  blocks.push_back(memmgr_getmem(own, 8));
+  debugmem_start(own, 5, nullptr);
+  blocks.push_back(memmgr_getmem(own, 72));
+  debugmem_write_all();
+  EXPECT_NE(watch.folder.read("memmgr5.dat").find(" 72\n"), std::string::npos);
+  for (void* block : blocks) freemem(block);
+}
+
 TEST(Pooled, DISABLED_Trackers) {
   const Watch watch;
   const btkBlockTracker tracker = {

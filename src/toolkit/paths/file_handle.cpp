@@ -7,6 +7,7 @@
 #include "platform/win/error.h"
 #include "toolkit/paths/path_string.h"
 #include "toolkit/runtime/table.h"
+#include "toolkit/sandbox/controller.h"
 
 namespace {
 
@@ -119,13 +120,20 @@ uint64_t lengthOf(const btkFileRange& range) {
 
 }  // namespace
 
+bool btkLockRange(win::Handle file, uint32_t how, uint64_t offset, uint64_t length) {
+  return btkSbSucceeds("LockFileEx", [=] { return win::LockFileEx(file, how, offset, length); });
+}
+bool btkUnlockRange(win::Handle file, uint64_t offset, uint64_t length) {
+  return btkSbSucceeds("UnlockFileEx", [=] { return win::UnlockFileEx(file, offset, length); });
+}
+
 btkStatus btkFileRangeLock::lock(int32_t type, const btkFileRange* range, uint32_t how) {
   const btkFileRange wanted = range ? *range : btkFileRange();
   if (handle_ == win::NO_HANDLE) return BTK_E_NOT_INITIALIZED;
   if (type == BTK_LOCK_NONE || wanted.offset < 0 || wanted.length < 0) return BTK_E_INVALID_ARG;
   if (IsLocked()) return BTK_E_ALREADY_LOCKED;
   if (type == BTK_LOCK_ALONE) how |= win::LOCK_ALONE;
-  if (!win::LockFileEx(handle_, how, wanted.offset, lengthOf(wanted))) {
+  if (!btkLockRange(handle_, how, wanted.offset, lengthOf(wanted))) {
     return win::GetLastError() == win::ERROR_RANGE_LOCKED ? BTK_E_LOCK_FAILED : BTK_E_ERROR;
   }
   range_ = wanted;
@@ -148,7 +156,7 @@ btkStatus btkFileRangeLock::Unlock() {
   if (!IsLocked()) return BTK_E_NOT_LOCKED;
   type_ = BTK_LOCK_NONE;
   const btkFileRange range = std::exchange(range_, {});
-  return win::UnlockFileEx(handle_, range.offset, lengthOf(range)) ? BTK_E_OK : BTK_E_ERROR;
+  return btkUnlockRange(handle_, range.offset, lengthOf(range)) ? BTK_E_OK : BTK_E_ERROR;
 }
 
 btkStatus btkFileRangeLock::Attach(win::Handle file, bool owned) {

@@ -143,6 +143,11 @@ class btkFileRangeLock {
   bool owned_ = false;
 };
 
+// Inside the library: lock a range of a file and unlock it, as the functions of win do. A replay of
+// a recorded program locks nothing, but returns the recorded results.
+bool btkLockRange(win::Handle file, uint32_t how, uint64_t offset, uint64_t length);
+bool btkUnlockRange(win::Handle file, uint64_t offset, uint64_t length);
+
 class btkLockFile {
  public:
   btkLockFile() = default;

@@ -262,12 +262,16 @@ bool CheckStrictThread(Handle thread, uint32_t* code) {
   return JoinStrictThread(thread, code, false);
 }
 bool JoinStrictThread(Handle thread, uint32_t* code, bool wait) {
-  if (wait) btkSbThreadSync("thread_wait");
-  if (!isReady(thread, wait ? win::FOREVER : 0)) return false;
+  if (wait) {
+    btkSbThreadSync("thread_wait");
+  } else if (!Process_HasExited(thread)) {
+    return false;
+  }
+  if (!isReady(thread, win::FOREVER)) return false;  // a replay hasn't waited for it above
   if (code) win::GetExitCodeThread(thread, code);
   return true;
 }
-bool StrictThreadEnded(Handle thread) { return isReady(thread, 0); }
+bool StrictThreadEnded(Handle thread) { return Process_HasExited(thread); }
 
 void FreeStrictThread(Handle thread) {
   if (!Process_Wait(thread, nullptr, false, true)) {

@@ -64,7 +64,8 @@ btkProc* zem_create_thread(int32_t kind, win::ThreadFunction function, void* arg
     return nullptr;
   }
   btkProc thread = {kind, 0, {}};
-  if (!win::CreateThread(function, argument, 0, &thread.handle, &thread.id)) return nullptr;
+  if (!btkSbCreateThread(function, argument, &thread.handle)) return nullptr;
+  thread.id = win::GetThreadId(thread.handle);
   return recordOf(thread);
 }
 

@@ -21,7 +21,7 @@ struct CallLog {
   int32_t depth = 0;
   int32_t maxDepth = 100;
   std::vector<std::string> names;
-  int32_t unnamed = 0;  // further calls, when `names` is full
+  std::vector<bool> calls;  // for each call that hasn't returned, whether its name is in `names`
 
   bool isWritten() const { return file && depth <= maxDepth; }
 };
@@ -48,6 +48,7 @@ bool llog_open(const char* path) {
   log.path = path;
   btkCut(&log.path, kLongestPath);
   llog_reset_names();
+  log.calls.clear();
   log.depth = 0;
   return true;
 }
@@ -67,14 +68,9 @@ const char* llog_file_name() { return callLog->path.c_str(); }
 
 int32_t llog_enter(const char* name) {
   CallLog& log = *callLog;
-  if (log.isWritten()) {
-    if (log.names.size() < kMostNames) {
-      llog_push_name(name);
-    } else {
-      log.unnamed++;
-    }
-    writeLine(name);
-  }
+  const bool isWritten = log.isWritten();
+  log.calls.push_back(isWritten && llog_push_name(name));
+  if (isWritten) writeLine(name);
   log.depth++;
   return 1;
 }
@@ -93,10 +89,10 @@ int32_t llog_return(const char* name, const char* format, ...) {
 int32_t llog_vreturn(const char* name, const char* format, va_list arguments) {
   CallLog& log = *callLog;
   log.depth--;
+  const bool isNamed = log.calls.empty() || log.calls.back();
+  if (!log.calls.empty()) log.calls.pop_back();
   if (!log.isWritten()) return 1;
-  if (log.unnamed > 0) {
-    log.unnamed--;
-  } else {
+  if (isNamed) {
     if (log.names.empty() || log.names.back() != name) {
       dbg_err_crash("llog_return", "function name does not match stack");
     }
@@ -128,7 +124,4 @@ bool llog_pop_name(char* buffer, int32_t room) {
   return true;
 }
 
-void llog_reset_names() {
-  callLog->names.clear();
-  callLog->unnamed = 0;
-}
+void llog_reset_names() { callLog->names.clear(); }

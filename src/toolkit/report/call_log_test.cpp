@@ -57,14 +57,17 @@ TEST(CallLog, DISABLED_deep) {
   set_run_mode(2);
   dbg_err_set_enabled(1);
   llog_open(getenv("TEST_LOG"));
+  llog_set_max_depth(1);
+  for (const char* name : {"open", "", "parse"}) llog_enter(name);
   llog_set_max_depth(200);
+  for (const char* name : {"parse", "", "open"}) llog_return(name, "");
   const auto nameOf = [](int depth) { return "f" + std::to_string(depth); };
   for (int i = 0; i < 150; i++) llog_enter(nameOf(i).c_str());
   for (int i = 150; i-- > 0;) llog_return(nameOf(i).c_str(), "");
   llog_close();
 }
 
-TEST(CallLog, KnowsCallsWithoutRoomForTheirName) {
+TEST(CallLog, KnowsCallsThatItHasntNamed) {
   const TestFolder folder;
   EXPECT_EQ(
       runChild("CallLog.DISABLED_deep", {"ZEM_LLOG=1", "TEST_LOG=" + folder.path + "log"}).output,

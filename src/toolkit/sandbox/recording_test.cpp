@@ -832,6 +832,61 @@ TEST(Recording, StrictThreadsHaveTheirOwnRecords) {
   btkSbStop();
 }
 
+// The threads take longer in the replay than in the recording.
+TEST(Recording, AReplaySeesThreadsEndAfterAsManyLooks) {
+  const Quiet quiet;
+  const TestFolder folder;
+  static std::atomic<uint32_t> duration;
+  const auto work = [](void*) -> uint32_t {
+    btk_time(nullptr);
+    win::Sleep(duration);
+    btk_time(nullptr);
+    return 7;
+  };
+  const auto run = [&] {
+    for (const auto hasEnded : {+[](win::Handle thread) { return StrictThreadEnded(thread); },
+                                +[](win::Handle thread) {
+                                  uint32_t code = 0;
+                                  return CheckStrictThread(thread, &code) && code == 7;
+                                }}) {
+      const win::Handle thread = CreateStrictThread(work, nullptr);
+      while (!hasEnded(thread)) btk_time(nullptr), win::Sleep(5);
+      FreeStrictThread(thread);
+    }
+    btkProc* twins[2];
+    for (btkProc*& thread : twins) thread = zem_create_thread(BTK_PROC_THREAD, work, nullptr);
+    for (btkProc*& thread : twins) {
+      uint32_t code = 0;
+      zem_wait_for_subproc(1, &thread, &code);
+      zem_free_proc(&thread);
+      EXPECT_EQ(code, 7u);
+    }
+  };
+  duration = 20;
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  run();
+  btkSbStop();
+  duration = 60;
+  btkSbStart({BTK_SB_REPLAY, "", folder.path});
+  run();
+  btkSbStop();
+}
+
+TEST(Recording, DoesntSeeAForkedChild) {
+  const Quiet quiet;
+  const TestFolder folder;
+  btkSbStart({BTK_SB_RECORD, folder.path});
+  btk_time(nullptr);
+  const std::string events = folder.read("0.main.events");
+  const pid_t child = fork();
+  if (child == 0) btk_time(nullptr), _exit(btkSbController::Instance() != nullptr);
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(folder.read("0.main.events"), events);
+  btkSbStop();
+}
+
 TEST(Recording, DoesntSeeNestedCalls) {
   const Quiet quiet;
   const TestFolder folder;

@@ -2,6 +2,7 @@
 #include "toolkit/runtime/table.h"
 #include "toolkit/sandbox/replay_test.h"
 #include "toolkit/test_child.h"
+#include "toolkit/time/clocks.h"
 
 namespace {
 
@@ -170,11 +171,15 @@ TEST(CrtShims, AReplayAnswersWithoutTheSystem) {
 
 TEST(CrtShims, AReplayHasTheClockOfTheRecording) {
   const TestFolder folder;
-  const auto clock = [](const btkSbSettings& settings) {
+  std::vector<btkTimeVal> preciseTimes;
+  const auto clock = [&](const btkSbSettings& settings) {
     testing::internal::CaptureStderr();
     btkSbStart(settings);
     const int64_t now = btk_time(nullptr);
+    btkTimeVal precise;
+    btk_gettimeofday(&precise);
     btkSbStop();
+    preciseTimes.push_back(precise);
     testing::internal::GetCapturedStderr();
     return now;
   };
@@ -183,6 +188,7 @@ TEST(CrtShims, AReplayHasTheClockOfTheRecording) {
   kept[1] ^= 1;  // the lowest byte of the time
   folder.write("first/0.main.args", kept);
   EXPECT_EQ(clock({BTK_SB_REPLAY, "", folder.path + "first/"}), now ^ 1);
+  EXPECT_EQ(preciseTimes[0], preciseTimes[1]);
 }
 
 TEST(CrtShims, AReplayStopsAtOtherArguments) {

@@ -58,6 +58,25 @@ struct CurrentFolder : Field {
   }
 };
 
+struct WholePath : Field {  // a path and the place of its last name; must follow Result
+  void exchange(auto& call, btkSbRecord& record) {
+    const bool isThere = call.result > 0 && call.result < at<1>(call);
+    exchangeText(record, at<2>(call), at<1>(call), isThere);
+    record.sameTag("place of the last name", at<3>(call));
+    if (!at<3>(call) || !isThere) return;
+    int32_t place = *at<3>(call) && !record.isReading() ? *at<3>(call) - at<2>(call) : -1;
+    record.number(place);
+    if (record.isReading()) *at<3>(call) = place < 0 ? nullptr : at<2>(call) + place;
+  }
+};
+
+struct Expanded : Field {  // a text whose variables were replaced; must follow Result
+  void exchange(auto& call, btkSbRecord& record) {
+    const bool isThere = call.result > 0 && call.result <= at<2>(call);
+    exchangeText(record, at<1>(call), at<2>(call), isThere);
+  }
+};
+
 template <int N>
 struct MaybeFound : Field {  // a text that the call stores through an argument, which may be null
   void exchange(auto& call, btkSbRecord& record) {
@@ -177,6 +196,7 @@ void fillSystem() {
   put<btk_FindClose, Substitute<0>, Result, Errors>("FindClose", "()");
   put<btk_GetFileTime, MaybeBlock<1>, MaybeBlock<2>, MaybeBlock<3>, Errors, Result>("GetFileTime", "()");
   PAIR(GetCurrentDirectory, "(%0)",     CurrentFolder, Number<0>, Errors, Result);
+  PAIR(GetFullPathName,     "(%0)",     Text<0>, Number<1>, Result, WholePath, Errors);
   PAIR(GetTempFileName,     nullptr,    NewFile, Errors);
 
   // System functions for drives. Their calls are recorded, so that a replay can return the same
@@ -189,6 +209,7 @@ void fillSystem() {
 
   // System functions for programs, the time and the machine's name. Their calls are recorded, so
   // that a replay can return the same results.
+  PAIR(ExpandEnvironmentStrings, "(%0)", Text<0>, Number<2>, Result, Expanded, Errors);
   btk_CreateProcessA.putInFront(&createProcess<btk_CreateProcessA, char>);
   btk_CreateProcessW.putInFront(&createProcess<btk_CreateProcessW, char16_t>);
   PAIR(GetComputerName,     "()",       MaybeNumber<1>, Data<0, 1, 1>, Errors, Result);

@@ -83,7 +83,7 @@ int32_t zem_rebind(const char* name, btkFunction* function, btkFunction** before
   return isBound;
 }
 
-int64_t zem_unbound_function() { return 0; }
+btkZeros zem_unbound_function() { return {}; }
 
 // ---- Tables
 

@@ -27,7 +27,13 @@ btkFunction* zem_call(const char* name);  // returns the function, or zem_unboun
 int32_t zem_bind(const char* name, btkFunction* function);
 int32_t zem_rebind(const char* name, btkFunction* function, btkFunction** before);  // returns 1
 
-int64_t zem_unbound_function();  // does nothing and returns 0, whatever arguments it gets
+// Does nothing and returns 0, whatever arguments it gets. x86-64 returns the two members of the
+// result in the registers for integers and for real numbers, so callers get a zero of either type.
+struct btkZeros {
+  int64_t integer;
+  double real;
+};
+btkZeros zem_unbound_function();
 
 // ---- Other tables, which have no lock. After zem_set_func_table the process uses such a table
 

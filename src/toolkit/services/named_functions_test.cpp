@@ -38,6 +38,7 @@ struct NamedFunctions : testing::Test {
 TEST_F(NamedFunctions, KeepTheFirstUnlessRebound) {
   EXPECT_EQ(zem_is_bound("Foo"), 0);
   EXPECT_EQ(call("Foo"), 0);
+  EXPECT_EQ(reinterpret_cast<double (*)(double)>(zem_call("Foo"))(7), 0);
   EXPECT_EQ(zem_bind("Foo", function<1>()), 1);
   EXPECT_EQ(zem_bind("FOO", function<2>()), 0);
   EXPECT_EQ(call("foo"), 1);

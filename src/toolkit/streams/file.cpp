@@ -7,6 +7,7 @@
 #include "platform/win/error.h"
 #include "platform/win/files.h"
 #include "platform/win/thread.h"
+#include "toolkit/paths/file_handle.h"
 #include "toolkit/runtime/table.h"
 
 namespace {
@@ -433,7 +434,7 @@ bool btkFileStream::Lock(int32_t kind, int64_t position, int32_t length, bool wa
   lockLength_ = static_cast<uint64_t>(int64_t{length});
   const uint32_t how =
       (kind == 2 ? uint32_t{win::LOCK_ALONE} : 0) | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
-  isLocked_ = win::LockFileEx(buffer_->Handle(), how, lockStart_, lockLength_);
+  isLocked_ = btkLockRange(buffer_->Handle(), how, lockStart_, lockLength_);
   // Drop the data in the buffer, which other processes may have changed in the file before it was
   // locked.
   if (isLocked_ && buffer_->pubsync() != 0) SetState(BTK_STREAM_BAD);
@@ -443,6 +444,6 @@ bool btkFileStream::Lock(int32_t kind, int64_t position, int32_t length, bool wa
 void btkFileStream::Unlock() {
   if (!isLocked_) return;
   if (buffer_->pubsync() != 0) SetState(BTK_STREAM_BAD);
-  win::UnlockFileEx(buffer_->Handle(), lockStart_, lockLength_);
+  btkUnlockRange(buffer_->Handle(), lockStart_, lockLength_);
   isLocked_ = false;
 }

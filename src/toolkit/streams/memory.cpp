@@ -175,8 +175,8 @@ std::streambuf::pos_type btkRandomBuf::seekoff(off_type offset, std::ios_base::s
   }
   int64_t target;
   if (__builtin_add_overflow(start, offset, &target) || target < 0) return -1;
-  if (isInput) resetGet(target);
-  if (isOutput) {
+  if (isInput || tiedPositions) resetGet(target);
+  if (isOutput || tiedPositions) {
     commit();
     putStart_ = target;
   }

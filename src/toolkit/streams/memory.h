@@ -79,6 +79,10 @@ class btkRandomBuf : public std::streambuf {
   btkRandomBuf() = default;
   void ResetWindows();
 
+  // If a derived class sets this, each seek moves the positions for reading and for writing
+  // together.
+  bool tiedPositions = false;
+
   // Called after the program has written `count` bytes at `position`, so that the derived class can
   // store them or adjust its size. It makes no difference what the function returns.
   virtual bool Written(int64_t position, const char* bytes, int64_t count) = 0;

@@ -59,6 +59,19 @@ TEST(MemoryBuf, IsAByteArrayWithTwoPositions) {
   }
 }
 
+TEST(MemoryBuf, MayHaveOnePositionForBoth) {
+  struct Tied : btkMemoryBuf {
+    Tied() { tiedPositions = true; }
+  } buffer;
+  ASSERT_TRUE(buffer.Open(4, 0));
+  buffer.sputn("abcdef", 6);
+  buffer.pubseekpos(2, kIn);
+  buffer.sputc('X');
+  buffer.pubseekpos(1, kOut);
+  char text[3];
+  EXPECT_EQ(std::string(text, buffer.sgetn(text, 3)), "bXd");
+}
+
 TEST(MemStream, TextIsWhatWasFlushed) {
   btkMemStream stream;
   ASSERT_TRUE(stream.Open(4, btkAsciiSerializer::Instance()));

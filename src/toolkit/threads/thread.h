@@ -78,7 +78,8 @@ class thrThread : public thrBaseObject {
 
   // With the functions below, a program sets what the thread calls, so it needn't derive a class
   // that overrides Run, OnExit and OnUnhandledException. They return the function that was set
-  // before.
+  // before. The function for unhandled exceptions is only called if a hook (core/hooks.h) has kept
+  // the process from ending, and its `message` is always null.
   Function SetRunFunction(Function function) { return std::exchange(run_, function); }
   Function SetExitFunction(Function function) { return std::exchange(exit_, function); }
   UnhandledFunction SetUnhandledFunction(UnhandledFunction function) {

@@ -71,7 +71,7 @@ int32_t time_unsupported_op(void*) {
 
 uint64_t btk_clock_system() {
   win::FileTime now;
-  win::GetSystemTimeAsFileTime(&now);
+  btk_GetSystemTimeAsFileTime(&now);
   return win::TicksOf(now);
 }
 

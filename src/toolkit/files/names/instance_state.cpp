@@ -13,6 +13,7 @@ struct Making {
   bool isActive = false;
   pfa* file = nullptr;
   pfa* parked = nullptr;
+  bool isParkedActive = false;
   std::u16string name;
 };
 plat::Lasting<Making> making;
@@ -47,6 +48,7 @@ void reset_making_instance_pfa(const char16_t* name, bool parks) {
     dbg_err_crash("reset_making_instance_pfa", "Incorrect reset");
   } else {
     std::swap(making->file, making->parked);
+    std::swap(making->isActive, making->isParkedActive);
   }
 }
 

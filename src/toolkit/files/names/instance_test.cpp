@@ -193,9 +193,11 @@ TEST(Instances, WhichOneIsMade) {
   EXPECT_TRUE(making_instance_pfa_set());
   reset_making_instance_pfa(u"OTHER", true);
   EXPECT_FALSE(making_instance_pfa_set());
+  EXPECT_FALSE(making_instance_is_active()) << "another model is opened meanwhile";
   EXPECT_NE(reportsOf([] { reset_making_instance_pfa(u"OTHER", true); }).find("Incorrect reset"),
             std::string::npos);
   reset_making_instance_pfa(u"OTHER", false);
+  EXPECT_TRUE(making_instance_is_active());
   const char16_t* name = nullptr;
   EXPECT_EQ(nameOf(get_making_instance_pfa(&name)), "M8<BOLT>");
   EXPECT_EQ(std::u16string(name), u"M8");
