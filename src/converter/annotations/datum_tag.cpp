@@ -72,8 +72,11 @@ class TagConverter {
   // its position. Returns false after it has reported an error.
   bool readTag() {
     if (int status = ZemSetdatumtagReferenceGet(tag_, &datum_)) {
-      warnOfCall("ZemSetdatumtagReferenceGet", status);
-      return false;
+      if (status != ZEM_TK_E_NOT_FOUND) {
+        warnOfCall("ZemSetdatumtagReferenceGet", status);
+        return false;
+      }
+      datum_ = {-1, -1, nullptr};  // its component isn't loaded
     }
     usesSection_ = dtarnAnnotationUsesSection(tag_, "dtarnFileConvertSetDatumTag");
     if (int status = ZemSetdatumtagLabelGet(tag_, &label_.data)) {
@@ -178,8 +181,9 @@ class TagConverter {
   // Draws the letter of the datum in its box: beside the end of the leader (the line to the datum),
   // or above or below it.
   void drawLabel() {
-    const std::string text = dtarnTextPropsFormatCodes(
-        setup_.text, kCodeBoxOpen + dtarnTextNarrow(label_.data) + kCodeBoxClose);
+    const std::string label = dtarnWstringConvertSymbols(label_.data);
+    const std::string text =
+        dtarnTextPropsFormatCodes(setup_.text, dtarnCodeBoxOpen(label) + label + kCodeBoxClose);
     double axes[2][3], corner[3];
     dtarnTextPropsGetAxes(setup_.text, frame_, axes[0], axes[1]);
     const dmdVector along(axes[0]), up(axes[1]);
@@ -235,7 +239,7 @@ class TagConverter {
   dtarnModel* const model_;
   const ZemModelitem* const tag_;
 
-  ZemModelitem datum_ = {};  // the labelled item; its id is -1 when the tag labels several
+  ZemModelitem datum_ = {};  // the labelled item; the id is -1 for several or one that isn't loaded
   dtarnOwnedText label_;
   dtarnAnnotationElement element_;
   bool usesSection_ = false;

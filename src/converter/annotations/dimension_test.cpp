@@ -140,6 +140,14 @@ TEST_F(Dimensions, HaveTheTextsOfTheirDesigner) {
       {"a suffix like the value's code", R"("suffix": "D")", "40D"},
       {"a suffix without a text", R"("basic": true, "suffix": " A")", "%[40 A%]"},
       {"basic with a letter", R"("basic": true, "text": ["{0:R}{1:@D}"])", "R%[40%]"},
+      {"basic between other lines",
+       R"("basic": true, "prefix": "\u0001n\u0002", "text": ["{0:4 HOLES}", "{0:@D}", "{0:DEEP}"])",
+       "4 HOLES\n%[%1Sn40%]\nDEEP"},
+      {"basic between other texts",
+       R"("basic": true, "prefix": "R", "text": ["{0:2X }{1:R@D}{2: TYP}"])", "2X %[R40%] TYP"},
+      {"basic with a parenthesis", R"("basic": true, "prefix": "(")", "%[%c(40%]"},
+      {"a prefix with braces", R"("prefix": "{a}")", "{a}40"},
+      {"a box around two lines", R"("text": ["@[{0:@D}", "{1:DEEP}@]"])", "%[40\nDEEP%]"},
       {"a box that is there", R"("basic": true, "text": ["@[{0:@D}@]"])", "%[40%]"},
       {"inspection", R"("inspection": true)", "%(40%)"},
       {"another dimension", R"("text": ["{0:@D+}{1:&D6}"])", "40+5"},
@@ -162,6 +170,15 @@ TEST_F(Dimensions, HaveTheTextsOfTheirDesigner) {
   ASSERT_EQ(convert("part.prt"), 0) << messages_;
   EXPECT_THAT(ids(), ElementsAre("D8"));
   EXPECT_THAT(messages_, HasSubstr("Unexpected format string x"));
+}
+
+// Those that float need no setting for planes.
+TEST_F(Dimensions, MayFaceTheViewer) {
+  recipe(onlyKinds("convFloatDrvnDim"));
+  model("part.prt", R"({"planes": {"AIR": {"id": 72, "type": "floating"}, "BASE": {"id": 70}},
+    "dimensions": [{"id": 1, "plane": "AIR"}, {"id": 2}, {"id": 3, "plane": "BASE"}]})");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), testing::UnorderedElementsAre("D1", "D2"));
 }
 
 TEST_F(Dimensions, LieWhereTheHostShowsThem) {

@@ -52,29 +52,13 @@ std::string_view takeReference(std::string_view* text) {
   return name;
 }
 
-// A text of the host consists of groups such as "{0:...}". Returns whether the current group or the
-// next one contains the dimension's value, or a code that replaces the value. `text` begins inside
-// the current group and ends with the line.
-bool dtarnDimensionLineValueInGroup(std::string_view text) {
-  for (int group = 0; group < 2; group++) {
-    if (takeReference(&text).empty()) {
-      while (!text.empty() && (text.starts_with("}}") || text[0] != '}')) {
-        if (text[0] == '@') return true;
-        text.remove_prefix(text[0] == '}' ? 2 : 1);
-      }
-      if (!text.empty()) text.remove_prefix(1);
-    }
-    while (!enterGroup(&text)) {  // only boxes and line breaks may be between groups
-      if (text.size() > 1 && text[0] == '@') {
-        text.remove_prefix(2);
-      } else if (!text.empty() && (text[0] == '\n' || text[0] == '{')) {
-        text.remove_prefix(1);
-      } else {
-        return false;
-      }
-    }
-  }
-  return false;
+// Converts the prefix or the suffix of a basic dimension to a text of the output, without the
+// blanks around it.
+std::string withoutBlanks(const char16_t* text) {
+  const std::string converted = dtarnWstringConvertSymbols(text);
+  const size_t start = converted.find_first_not_of(' ');
+  if (start == std::string::npos) return "";
+  return converted.substr(start, converted.find_last_not_of(' ') + 1 - start);
 }
 
 class LineWriter {
@@ -84,8 +68,8 @@ class LineWriter {
       : job_(job), dimension_(dimension), value_(value), isBasic_(isBasic) {
     char16_t prefix[ZEM_LINE_SIZE] = {}, suffix[ZEM_LINE_SIZE] = {};
     if (!isBasic) return;
-    if (ZemDimensionPrefixGet(dimension, prefix) == 0) prefix_ = dtarnTextNarrow(prefix);
-    if (ZemDimensionSuffixGet(dimension, suffix) == 0) hasSuffix_ = suffix[0] != 0;
+    if (ZemDimensionPrefixGet(dimension, prefix) == 0) prefix_ = withoutBlanks(prefix);
+    if (ZemDimensionSuffixGet(dimension, suffix) == 0) suffix_ = withoutBlanks(suffix);
   }
 
   // Converts one line of the dimension's text and appends it to `text`. Returns false after it has
@@ -94,7 +78,8 @@ class LineWriter {
     monitorDimension("Dimension text: %s\n", std::string(line).c_str());
     rest_ = line;
     hasValue = isInSymbolFont_ = false;
-    opening_ = closing_ = NOT_YET;
+    const size_t start = text.size();
+    boxed_ = {};
     while (!rest_.empty()) {
       if (!enterGroup(&rest_)) {
         if (!writeBetweenGroups()) return false;
@@ -102,10 +87,13 @@ class LineWriter {
         return false;
       }
     }
-    setBox(false);
     if (script_ != Script::NONE) endScript();
+    if (boxed_.end > boxed_.start) addBox(start);
     return true;
   }
+
+  // Closes a box that the host's text has opened but not closed.
+  void finish() { setBox(false); }
 
   std::string text;       // of all lines
   bool hasValue = false;  // whether the last line contains the value
@@ -144,7 +132,6 @@ class LineWriter {
   // The host's text of a dimension consists of groups, "{0:...}". Converts the content of a group,
   // up to its closing brace or the end of the line. Returns false after it has reported an error.
   bool writeGroup() {
-    if (isBasic_) beginGroupOfBasic();
     if (writeReference()) return true;
     while (!rest_.empty()) {
       const char c = rest_[0];
@@ -160,7 +147,6 @@ class LineWriter {
         rest_.remove_prefix(2);
       } else if (c == '}') {
         take();
-        if (closing_ == NEXT_GROUP) closeBoxOfValue();
         return true;
       } else if (c == '%') {
         text += kCodePercent;
@@ -226,16 +212,10 @@ class LineWriter {
   // Writes the dimension's value with its tolerance. If the host doesn't give the value, it is left
   // out, but the rest of the text is still written.
   void writeValue() {
-    const std::string shown = dtarnDimensionValueText(dimension_, value_);
+    const size_t start = text.size();
+    text += dtarnDimensionValueText(dimension_, value_);
     hasValue = true;
-    if (isBasic_ && prefix_.empty() && opening_ != DONE) openBoxOfValue();
-    text += shown;
-    if (!isBasic_) return;
-    if (hasSuffix_) {
-      closing_ = BEFORE_GROUP;
-    } else {
-      closeBoxOfValue();
-    }
+    if (isBasic_ && !isBoxOpen_) boxed_ = {start, text.size()};
   }
 
   bool writeSymbol() {
@@ -249,42 +229,29 @@ class LineWriter {
     return true;
   }
 
-  // ---- The box of a basic dimension
+  // ---- Boxes
 
   // A basic dimension, one with an exact value, has a box around its prefix, its value and its
-  // suffix. Each of the three may be in a group "{0:...}" of the host's text. So the box can begin
-  // one or two groups before the value, and end one group after it. These constants tell how far
-  // the opening or the closing of the box has got. BEFORE_GROUP becomes NEXT_GROUP when another
-  // group begins.
-  enum BoxState { NOT_YET, BEFORE_GROUP, NEXT_GROUP, DONE };
-
-  void beginGroupOfBasic() {
-    if (opening_ == NOT_YET) {
-      const bool isOtherText = !prefix_.empty() && !rest_.starts_with(prefix_);
-      if (isOtherText || dtarnDimensionLineValueInGroup(rest_)) opening_ = BEFORE_GROUP;
+  // suffix. Adds this box to the last line, which begins at `start` in the text. Other texts in the
+  // line stay outside.
+  void addBox(size_t start) {
+    const std::string_view line = std::string_view(text).substr(start);
+    const std::string_view before = line.substr(0, boxed_.start - start);
+    const std::string_view prefix = before.substr(0, before.find_last_not_of(' ') + 1);
+    if (!prefix_.empty() && prefix.ends_with(prefix_)) {
+      boxed_.start = start + prefix.size() - prefix_.size();
     }
-    if (!prefix_.empty()) {
-      if (opening_ == BEFORE_GROUP) openBoxOfValue();
-    } else if (opening_ == NEXT_GROUP) {
-      openBoxOfValue();
-    } else if (opening_ == BEFORE_GROUP) {
-      opening_ = NEXT_GROUP;
+    const size_t suffix = text.find_first_not_of(' ', boxed_.end);
+    if (!suffix_.empty() && suffix != std::string::npos &&
+        text.compare(suffix, suffix_.size(), suffix_) == 0) {
+      boxed_.end = suffix + suffix_.size();
     }
-    if (closing_ == BEFORE_GROUP) closing_ = NEXT_GROUP;
+    text.insert(boxed_.end, kCodeBoxClose);
+    text.insert(boxed_.start, dtarnCodeBoxOpen(std::string_view(text).substr(boxed_.start)));
   }
 
-  void openBoxOfValue() {
-    setBox(true);
-    opening_ = DONE;
-  }
-
-  void closeBoxOfValue() {
-    setBox(false);
-    closing_ = DONE;
-  }
-
-  // Writes the code that opens or closes the box around the value. Does nothing if the box is
-  // already open or closed, because the host's text can contain codes of its own for this box.
+  // Writes the code that opens or closes a box of the host's text, which can contain several lines.
+  // Does nothing if the box is already open or closed.
   void setBox(bool isOpen) {
     if (isBoxOpen_ == isOpen) return;
     isBoxOpen_ = isOpen;
@@ -295,13 +262,14 @@ class LineWriter {
   const ZemModelitem* const dimension_;
   const dtarnDimensionValue& value_;
   const bool isBasic_;
-  // `prefix_` and `hasSuffix_` are only set for a basic dimension, one whose value stands in a box.
-  std::string prefix_;
-  bool hasSuffix_ = false;
+  // Only set for a basic dimension, one whose value stands in a box.
+  std::string prefix_, suffix_;
 
   std::string_view rest_;  // of the line
   bool isInSymbolFont_ = false;
-  BoxState opening_ = NOT_YET, closing_ = NOT_YET;
+  struct {
+    size_t start = 0, end = 0;
+  } boxed_;  // where the line's value stands in the text; empty if it needs no box
   bool isBoxOpen_ = false;
   enum class Script { NONE, UPPER, LOWER } script_ = Script::NONE;
   size_t upperEnd_ = std::string::npos;  // where the last superscript was closed
@@ -381,6 +349,7 @@ bool dtarnDimensionGetLines(dtarnFile* job, const dtarnAnnotationRecord& record,
     if (!write(dtarnTextNarrow(lines.data[i]))) return false;
     if (writer.hasValue) text->valueLine = i;
   }
+  writer.finish();
   if (writer.text.empty()) {
     dpgError(56159, 1, "Failed to get text for Dimension %d\n", dimension->id);
     return false;

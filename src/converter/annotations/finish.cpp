@@ -48,6 +48,8 @@ class FinishConverter {
   void convert() {
     if (!dtarnAnnotationIsDue(job_, finish_, "Surface Finish")) return;
     monitorDetail("Got surfFinish: %d\n", finish_->id);
+    usesSection_ = dtarnAnnotationUsesSection(finish_, "dtarnFileConvertSurfFinish");
+    if (!usesSection_ && !dtarnAnnotationIsActive(finish_, "dtarnFileConvertSurfFinish")) return;
     if (!dtarnAnnotationElementFind(finish_, "surfFinish", &element_)) return;
     if (int status = ZemSurffinishReferencesGet(finish_, &references_.data)) {
       warnOfCall("ZemSurffinishReferencesGet", status);
@@ -58,6 +60,11 @@ class FinishConverter {
       if (status != ZEM_TK_E_NOT_FOUND) warnOfCall("ZemSurffinishDataGet", status);
     }
     kind_ = data_ ? readKind() : DVF_MARKUP_SURFACE_FINISH;
+    ZemAnnotationPlane plane = {};
+    if (data_ && ZemDtlsyminstdataPlaneGet(data_, &plane) == 0 && plane.id >= 0) {
+      markup_ = dtarnFileSetupAnnotation(job_, kind_, finish_, plane, element_, nullptr, &setup_);
+      if (!markup_) return;
+    }
     ZemModelitem symbol = {};
     const bool isConverted = hasSymbol(&symbol) ? convertSymbol(symbol) : convertValue();
     if (!isConverted) return;
@@ -90,11 +97,7 @@ class FinishConverter {
 
   // Finds the symbol with which the host shows the surface finish, and stores it in `symbol`.
   // Returns false when there is none that can be drawn, so only the value of the finish is shown.
-  // Even then `markup_`, the converted annotation, may have been created.
   bool hasSymbol(ZemModelitem* symbol) {
-    ZemAnnotationPlane plane = {};
-    if (!data_ || ZemDtlsyminstdataPlaneGet(data_, &plane) != 0 || plane.id < 0) return false;
-    markup_ = dtarnFileSetupAnnotation(job_, kind_, finish_, plane, element_, nullptr, &setup_);
     if (!markup_ || dvfMarkupDrawType(markup_) == DVF_MARKUP_FLOATING) return false;
     const int status = ZemSurffinishDtlsyminstGet(finish_, model_->model, symbol);
     if (status == 0) return true;
@@ -132,6 +135,7 @@ class FinishConverter {
       dtarnSelectionLeaveComponent(job_, references_.data[0], point);
     }
     setLayer(failure == 0 ? &face : nullptr);
+    if (!dtarnAnnotationTakeLayers(job_, kind_, finish_, element_)) return false;
     dtarnModelPlacePoint(model_, point);
     monitorDetail("Got surfFinish: %d, (%g,%g,%g) [%s]\n", finish_->id, point[0], point[1],
                   point[2], text.c_str());
@@ -195,9 +199,8 @@ class FinishConverter {
 
   void setAttributes() {
     dtarnMarkupSetIds(model_, markup_, "S", finish_->id, element_);
-    const bool usesSection = dtarnAnnotationUsesSection(finish_, "dtarnFileConvertSurfFinish");
     for (int i = references_.count; i-- > 0;) {
-      dtarnFileMarkupAddReference(job_, markup_, references_.data[i], false, usesSection);
+      dtarnFileMarkupAddReference(job_, markup_, references_.data[i], false, usesSection_);
     }
     dtarnMarkupSetDesignation(markup_, element_, "SF", finish_->id);
     double value = 0;
@@ -210,6 +213,7 @@ class FinishConverter {
   dtarnModel* const model_;
   const ZemModelitem* const finish_;
 
+  bool usesSection_ = false;
   dtarnAnnotationElement element_;
   dtarnOwnedSelections references_;   // the finished faces
   ZemDtlsyminstdata data_ = nullptr;  // of the symbol that shows the finish; null for none

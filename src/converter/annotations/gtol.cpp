@@ -13,6 +13,7 @@
 #include "converter/annotations/reference.h"
 #include "converter/annotations/setup.h"
 #include "converter/annotations/text_codes.h"
+#include "converter/annotations/text_symbols.h"
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/host_handle.h"
@@ -97,9 +98,9 @@ class GtolConverter {
 
   void leaveToDatum() {
     if (!dtarnAnnotationIsActive(gtol_, "dtarnFileVisitGtol")) return;
-    const std::string frame = dtarnGtolBuildText(job_, gtol_).text;
-    if (!frame.empty()) {
-      model_->record<dtarnDatumGtols>().list.push_back({frame, place_.carrier.id});
+    text_ = dtarnGtolBuildText(gtol_);
+    if (!text_.text.empty()) {
+      model_->record<dtarnDatumGtols>().list.push_back({wholeText(), place_.carrier.id});
     }
   }
 
@@ -145,7 +146,7 @@ class GtolConverter {
     const bool isDrawn = isPlanar() && job_->useTarnPlanarAnnotTess &&
                          dtarnFileAnnotationTessellate(job_, markup_, gtol_) == 0;
     if (!isDrawn) {
-      text_ = dtarnGtolBuildText(job_, gtol_);
+      text_ = dtarnGtolBuildText(gtol_);
       if (text_.text.empty()) return false;
       giveToDimension();
     }
@@ -292,9 +293,7 @@ class GtolConverter {
     dmdVector start = point_;
     if (!readEnvelope(&start)) return false;
 
-    const SideText left = readSide(ZemGtolLeftTextAndPositionGet, "ZemGtolLeftTextAndPositionGet");
-    const SideText right =
-        readSide(ZemGtolRightTextAndPositionGet, "ZemGtolRightTextAndPositionGet");
+    const SideText left = readLeft(), right = readRight();
     const bool hasFirst = !(isFlipped_ ? right : left).text.empty();
     // Our letters can be narrower than the host's, so our frame can be shorter by `slack_` than the
     // host's. These shifts decide on which side of the frame the gap appears.
@@ -369,7 +368,7 @@ class GtolConverter {
       return {};
     }
     dtarnModelPlacePoint(model_, point);
-    return {dtarnGtolConvertText(job_, wide.data), dmdVector(point)};
+    return {dtarnWstringConvertSymbols(wide.data), dmdVector(point)};
   }
 
   // Returns how much narrower the first line of a text is than its widest line.
@@ -388,14 +387,41 @@ class GtolConverter {
     draw(text, corner);
   }
 
-  // Draws the text above or below the frame, the boxes that show the tolerance. Does nothing if
-  // this text stands in a box itself, because it is then a part of the frame.
+  SideText readLeft() {
+    return readSide(ZemGtolLeftTextAndPositionGet, "ZemGtolLeftTextAndPositionGet");
+  }
+  SideText readRight() {
+    return readSide(ZemGtolRightTextAndPositionGet, "ZemGtolRightTextAndPositionGet");
+  }
+  // Reads the text above or below the frame, the boxes that show the tolerance. A text that stands
+  // in a box itself is a part of the frame and isn't read.
+  SideText readTextAt(ZemGtolSide where) {
+    if (dtarnGtolTextIsBoxed(gtol_, where)) return {};
+    return where == ZEM_GTOL_TOP
+               ? readSide(ZemGtolTopTextAndPositionGet, "ZemGtolTopTextAndPositionGet")
+               : readSide(ZemGtolBottomTextAndPositionGet, "ZemGtolBottomTextAndPositionGet");
+  }
+
+  // Returns the frame together with the texts around it, for a tolerance that faces the viewer.
+  std::string wholeText() {
+    const auto block = [](const SideText& side) {
+      const bool hasLines = side.text.find(kCodeNewLine) != std::string::npos;
+      return hasLines ? kCodeRowsOpen + side.text + kCodeRowsClose : side.text;
+    };
+    std::string whole = text_.text;
+    const size_t frame = whole.find(text_.frame);
+    if (const std::string right = block(readRight()); !right.empty()) {
+      whole.insert(frame + text_.frame.size(), " " + right);
+    }
+    if (const std::string left = block(readLeft()); !left.empty()) whole.insert(frame, left + " ");
+    const std::string top = readTextAt(ZEM_GTOL_TOP).text;
+    const std::string bottom = readTextAt(ZEM_GTOL_BOTTOM).text;
+    return (top.empty() ? "" : top + "\n") + whole + (bottom.empty() ? "" : "\n" + bottom);
+  }
+
   void drawTextAt(ZemGtolSide where) {
-    if (dtarnGtolTextIsBoxed(gtol_, where)) return;
     const bool isTop = where == ZEM_GTOL_TOP;
-    const SideText side =
-        isTop ? readSide(ZemGtolTopTextAndPositionGet, "ZemGtolTopTextAndPositionGet")
-              : readSide(ZemGtolBottomTextAndPositionGet, "ZemGtolBottomTextAndPositionGet");
+    const SideText side = readTextAt(where);
     if (side.text.empty()) return;
     if (isTop) monitorDetail("GTol top text [%s]\n", side.text.c_str());
     int code = ZEM_JUSTIFY_RIGHT;
@@ -429,7 +455,7 @@ class GtolConverter {
         !job_->convInvisibleLayer) {
       return true;  // the annotation has no text then
     }
-    dvfAnnotationSetName(markup_, ("%f" + text_.text).c_str());
+    dvfAnnotationSetName(markup_, ("%f" + wholeText()).c_str());
     dtarnMarkupSetPoint(markup_, point_);
     for (int i = 0; i < place_.leaders.count; i++) {
       dtarnLeader leader = {};

@@ -245,6 +245,13 @@ TEST_F(Tolerances, Float) {
   EXPECT_THAT(ids(), IsEmpty());
 }
 
+TEST_F(Tolerances, FloatWithTheTextsAroundThem) {
+  part(R"("tolerances": [{"id": 1, "type": "position", "rows": [["0.1"]], "left": "6X\nHOLES",
+    "right": "CZ", "top": "OVER", "bottom": "BELOW"}])");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_EQ(find("G1").text, "%fOVER\n%{6X%nHOLES%} %[%1Sj%|0.1%] CZ\nBELOW");
+}
+
 // A viewer that selects a tolerance finds the annotation on which it hangs, and the other way
 // round.
 TEST_F(Tolerances, KnowWhatTheyHangOn) {
@@ -354,6 +361,34 @@ TEST_F(Tolerances, NameDatumsWithTags) {
   EXPECT_EQ(tagAlone(keys, 3).id, "");  // no plane
   EXPECT_THAT(tagAlone(keys, 4).lines, IsEmpty());
   EXPECT_THAT(tagAlone(keys, 4).drawnTexts, SizeIs(1));
+}
+
+TEST_F(Tolerances, TagsShowTheirLabelsAsTheyAre) {
+  const std::pair<const char*, const char*> cases[] = {{"5%", "%[5%%%]"}, {"<A>", "%[%c<A>%]"}};
+  for (const auto& [label, text] : cases) {
+    const Annotation tag =
+        tagAlone(R"("tags": [{"id": 1, "label": ")" + std::string(label) +
+                     R"(", "datum": "face 11", "plane": "BASE", "offset": [0, 5, 0]}])",
+                 1);
+    ASSERT_THAT(tag.drawnTexts, SizeIs(1));
+    EXPECT_THAT(tag.drawnTexts[0].text, testing::EndsWith(std::string("}") + text));
+  }
+}
+
+// In the least memory, the assembly's components aren't loaded.
+TEST_F(Tolerances, TagsStandOnComponents) {
+  model("block.prt", R"({"solids": [{"id": 10, "box": [40, 30, 10]}]})");
+  model("top.asm", R"({"components": [{"id": 40, "model": "block.prt"}],
+    "planes": {"AIR": {"id": 70, "type": "floating"}, "BASE": {"id": 71}}, "tags": [
+      {"id": 1, "label": "A", "datum": "40 face 12", "plane": "BASE", "offset": [0, -8, 0]},
+      {"id": 2, "label": "B", "datum": "40 face 12", "plane": "AIR", "offset": [0, -8, 0]}]})");
+  for (const char* mode : {"1", "2"}) {
+    SCOPED_TRACE(mode);
+    recipe(onlyKinds(kKinds) + "adapter/conversionMode=" + mode + "\n");
+    ASSERT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(ids(), ElementsAre("T1"));
+    EXPECT_THAT(messages_, testing::HasSubstr("Annotation T2 of top.asm is missing"));
+  }
 }
 
 TEST_F(Tolerances, TagsAreHiddenWithTheirDatums) {

@@ -9,7 +9,6 @@
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
 #include "converter/client/host_handle.h"
-#include "converter/entry/file.h"
 #include "foundation/dpg/error.h"
 
 namespace {
@@ -56,7 +55,7 @@ struct Texts {
 
 class GtolWriter {
  public:
-  GtolWriter(dtarnFile* job, const ZemModelitem* gtol) : job_(job), gtol_(gtol) {}
+  explicit GtolWriter(const ZemModelitem* gtol) : gtol_(gtol) {}
 
   dtarnGtolText write() {
     dtarnGtolText result;
@@ -93,7 +92,10 @@ class GtolWriter {
     const bool isTop = side == ZEM_GTOL_TOP;
     const int status =
         isTop ? ZemGtolTopTextGet(gtol_, &text.data) : ZemGtolBottomTextGet(gtol_, &text.data);
-    if (status == 0) return kCodeBoxOpen + dtarnGtolConvertText(job_, text.data) + kCodeBoxClose;
+    if (status == 0) {
+      const std::string shown = dtarnWstringConvertSymbols(text.data);
+      return dtarnCodeBoxOpen(shown) + shown + kCodeBoxClose;
+    }
     if (status != ZEM_TK_E_NOT_FOUND) {
       dpgWarning(1, "%s failed for gtol %d (error %d)\n",
                  isTop ? "ZemGtolTopTextGet" : "ZemGtolBottomTextGet", gtol_->id, status);
@@ -115,7 +117,7 @@ class GtolWriter {
     if (hasRows) text_ += std::string(kCodeRowsOpen) + kCodeBoxOpen;
     for (int row = 0; row < values.count; row++) {
       if (row > 0) text_ += std::string(kCodeNewLine) + kCodeBoxOpen;
-      text_ += dtarnGtolConvertText(job_, values.at(row));
+      text_ += dtarnWstringConvertSymbols(values.at(row));
       writeDatums(datums, row);
       // Closes the box of the row. After the first row, writeIndicators has already done that if
       // the tolerance has indicators (small boxes behind that row).
@@ -160,7 +162,7 @@ class GtolWriter {
       const bool hasText = datum && *datum;
       const int needed = hasText ? column + 1 : !datum && column < 2 ? bars + 1 : bars;
       for (; bars < needed; bars++) text_ += kCodeBar;
-      if (hasText) text_ += dtarnGtolConvertText(job_, datum);
+      if (hasText) text_ += dtarnWstringConvertSymbols(datum);
     }
   }
 
@@ -200,7 +202,6 @@ class GtolWriter {
     }
   }
 
-  dtarnFile* const job_;
   const ZemModelitem* const gtol_;
   std::string text_;
   bool hasIndicators_ = false;
@@ -208,19 +209,12 @@ class GtolWriter {
 
 }  // namespace
 
-dtarnGtolText dtarnGtolBuildText(dtarnFile* job, const ZemModelitem* gtol) {
-  return GtolWriter(job, gtol).write();
-}
+dtarnGtolText dtarnGtolBuildText(const ZemModelitem* gtol) { return GtolWriter(gtol).write(); }
 
-bool dtarnGtolGetText(dtarnFile* job, const ZemModelitem* gtol, std::string* text) {
-  const dtarnGtolText built = dtarnGtolBuildText(job, gtol);
+bool dtarnGtolGetText(const ZemModelitem* gtol, std::string* text) {
+  const dtarnGtolText built = dtarnGtolBuildText(gtol);
   *text = built.text;
   return !built.frame.empty();
-}
-
-std::string dtarnGtolConvertText(const dtarnFile* job, const char16_t* text) {
-  return job->model->symbolFont == 0 ? dtarnTextConvertSymbolCodes(dtarnTextNarrow(text))
-                                     : dtarnWstringConvertSymbols(text);
 }
 
 bool dtarnGtolTextIsBoxed(const ZemModelitem* gtol, int side) {

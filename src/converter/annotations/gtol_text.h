@@ -6,19 +6,12 @@
 
 #include "host/interface/zem.h"
 
-struct dtarnFile;
-
 struct dtarnGtolText {
   std::string text;   // the frame with the boxed texts above and below it
   std::string frame;  // only the frame; "" when the host can't tell the characteristic
   bool hasIndicators = false;
 };
-dtarnGtolText dtarnGtolBuildText(dtarnFile* job, const ZemModelitem* gtol);
-
-// Converts a text of a tolerance from the host to a text of the output, in which a code stands for
-// each drawing symbol, such as a diameter sign. Which symbols can be converted depends on the
-// symbol font of the current model.
-std::string dtarnGtolConvertText(const dtarnFile* job, const char16_t* text);
+dtarnGtolText dtarnGtolBuildText(const ZemModelitem* gtol);
 
 // The frame of a geometric tolerance consists of boxes with its symbol, its value and its datums.
 // Returns whether the text above or below the frame (`side` is ZEM_GTOL_TOP or ZEM_GTOL_BOTTOM)

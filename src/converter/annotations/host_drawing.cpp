@@ -187,8 +187,9 @@ class Copier {
       : job_(job), lod_(dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true)), id_(id) {}
 
   // Adds a line or a triangle of the drawing to the annotation. `frame` converts the points of an
-  // annotation on the screen; it is null for all others.
-  void add(ZemGraphicentity entity, const ScreenFrame* frame) {
+  // annotation on the screen; it is null for all others. Returns false if the element can't be
+  // read.
+  bool add(ZemGraphicentity entity, const ScreenFrame* frame) {
     ZemColor color = {};
     if (ZemGraphicentityColorGet(entity, &color) == 0) dtarnColorToAppearance(job_, &color, -1);
     std::vector<dotVertex*> vertices;
@@ -196,7 +197,7 @@ class Copier {
       dotVertex* vertex = addVertex(point, frame);
       if (!vertex) {
         dpgWarning(2, "Invalid Point for annotation %d \n", id_);
-        return;
+        return false;
       }
       vertices.push_back(vertex);
     }
@@ -207,6 +208,7 @@ class Copier {
     } else if (vertices.size() == 3) {
       dotGroupAddTriangle(octree, group, vertices[0], vertices[1], vertices[2]);
     }
+    return !vertices.empty();
   }
 
  private:
@@ -221,6 +223,15 @@ class Copier {
   int32_t id_;
 };
 
+// Warns that the host's drawing of an annotation can't be used, and returns `status`.
+int refuse(const ZemModelitem* annotation, int status) {
+  std::string id, owner;
+  dtarnAnnotationGetIdString(annotation, &id, &owner);
+  dpgWarning(1, "The host failed to draw annotation %s of %s (error %d). It gets plain texts\n",
+             id.c_str(), owner.c_str(), status);
+  return status;
+}
+
 // Reads the host's drawing of an annotation. Returns 0 if it has any lines or triangles.
 int readDrawing(const dtarnFile* job, const ZemModelitem* annotation, Drawing* drawing) {
   constexpr int kOptions = 0x24, kLeadersApart = 0x8;
@@ -233,16 +244,12 @@ int readDrawing(const dtarnFile* job, const ZemModelitem* annotation, Drawing* d
   }
   drawing->measure();
   if (status == 0 && !drawing->parts.empty()) return 0;
+  if (status != 0 && status != ZEM_TK_E_NOT_FOUND) return refuse(annotation, status);
   std::string id, owner;
   dtarnAnnotationGetIdString(annotation, &id, &owner);
-  if (status == 0 || status == ZEM_TK_E_NOT_FOUND) {
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "The host doesn't draw %s of %s\n",
-               id.c_str(), owner.c_str());
-    return ZEM_TK_E_NOT_FOUND;
-  }
-  dpgWarning(1, "The host failed to draw annotation %s of %s (error %d). It gets plain texts\n",
-             id.c_str(), owner.c_str(), status);
-  return status;
+  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "The host doesn't draw %s of %s\n",
+             id.c_str(), owner.c_str());
+  return ZEM_TK_E_NOT_FOUND;
 }
 
 // Prepares an annotation that keeps its place on the screen: sets its point, and the frame that
@@ -280,9 +287,12 @@ int dtarnFileAnnotationTessellate(dtarnFile* job, dvfMarkup* markup,
   // the annotation's leaders use it.
   dappAppearance* before = job->file->context.appearance;
   Copier copier(job, markup, annotation->id);
+  bool isDrawn = false;
   for (const auto& part : drawing.parts) {
-    for (const ZemGraphicentity entity : part) copier.add(entity, isOnScreen ? &frame : nullptr);
+    for (const ZemGraphicentity entity : part) {
+      isDrawn |= copier.add(entity, isOnScreen ? &frame : nullptr);
+    }
   }
   job->file->context.appearance = before;
-  return 0;
+  return isDrawn ? 0 : refuse(annotation, ZEM_TK_GENERAL_ERROR);
 }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "converter/annotations/dimension.h"
+#include "converter/annotations/setup.h"
 #include "converter/client/host.h"
 #include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
@@ -35,7 +36,8 @@ void collect(dtarnFile* job, const ZemModelitem& dimension) {
   ZemAnnotationPlane plane = {};
   record->hasPlane = ZemDimensionPlaneGet(&dimension, &plane) == 0 && plane.id >= 0;
   const auto& kind = kClassesOfKinds[isReference];
-  const bool isWanted = job->annotationFlags & (record->hasPlane ? kind.planar : kind.floating);
+  const bool floats = !record->hasPlane || dtarnAnnotationPlaneFloats(plane);
+  const bool isWanted = job->annotationFlags & (floats ? kind.floating : kind.planar);
   record->skip = !isWanted && record->datumLabelText.empty();
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Found dimension (id %d), type %d\n",
              dimension.id, dimension.type);

@@ -152,6 +152,7 @@ class NoteConverter {
   }
 
   bool makeContent() {
+    readPlane();  // without a plane, the note can't take the host's drawing
     const bool isOnScreen = drawType() == DVF_MARKUP_SCREEN;
     if (isOnScreen) readScreenPosition();
     const bool isDrawn = isDrawnByHost();
@@ -163,10 +164,7 @@ class NoteConverter {
         dpgValueListSet(&markup_->properties, "value", dpgValueCreateString(text_.text.c_str()));
       }
     }
-    if (!isOnScreen) {
-      readPosition();
-      readPlane();
-    }
+    if (!isOnScreen) readPosition();
     if (hasPlane_) {
       addLeaders(isDrawn);
     } else {

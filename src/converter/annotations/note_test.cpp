@@ -391,6 +391,44 @@ TEST_F(Notes, MayBeDrawnByTheHost) {
   EXPECT_EQ(find("N4").texts.size(), 1);
 }
 
+TEST_F(Notes, HaveTextsWhereNoDrawingFits) {
+  recipe(onlyKinds(kKinds) + "adapter/useTarnPlanarNoteTess=1\n");
+  part(R"("notes": [{"id": 1, "plane": "BASE", "at": [20, 5, 0], "lines": ["a"],
+                     "graphics": [{"points": [[20, 5, 0], [23, 5, 0]]}]}])");
+  fail("ZemAnnotationplanePlaneGet", ZEM_TK_GENERAL_ERROR);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(find("N1").text, testing::EndsWith("a"));
+  repair();
+  fail("ZemGraphicentityEndpointsGet", ZEM_TK_GENERAL_ERROR);
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_EQ(find("N1").texts.size(), 1);
+}
+
+TEST_F(Notes, StandOnFaces) {
+  model("block.prt",
+        R"({"solids": [{"id": 10, "box": [40, 30, 10]}], "planes": {"BASE": {"id": 70}},
+    "notes": [{"id": 1, "plane": "BASE", "lines": ["a"], "on": "face 11"}]})");
+  ASSERT_EQ(convert("block.prt"), 0) << messages_;
+  EXPECT_THAT(find("N1").point, IsAt(0.02, 0.015, 0.01));
+}
+
+// The components of an embedded assembly become a part of its shape, where ids aren't unique.
+TEST_F(Notes, NameNoComponentsOfEmbeddedAssemblies) {
+  recipe(onlyKinds(kKinds) + "adapter/conversionMode=0\n");
+  part("\"notes\": []");
+  const std::string note = R"("planes": {"WALL": {"id": 80}}, "notes": [{"id": 1, "plane": "WALL",
+    "lines": ["weld"], "leaders": [{"point": [3, 0, 0], "arrow": 1, "to": )";
+  model("pair.asm",
+        R"({"components": [{"id": 7, "model": "part.prt"}], )" + note + R"("7 face 11"}]}]})");
+  model("top.asm", R"({"components": [{"id": 52, "model": "pair.asm", "embedded": true}], )" +
+                       note + R"("52/7 face 11"}]}]})");
+  ASSERT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(find("N1").leaders[0].path, "/52");
+  EXPECT_EQ(find("N1").leaders[0].id, "");
+  EXPECT_EQ(find("N1", "52").leaders[0].path, "");
+  EXPECT_EQ(find("N1", "52").leaders[0].id, "");
+}
+
 // ---- Texts
 
 TEST_F(Notes, HaveTheTextsOfTheirRuns) {
@@ -438,6 +476,18 @@ TEST_F(Notes, HaveTheTextsOfTheirRuns) {
       EXPECT_EQ(find("N1").texts.size(), isDrawn ? 0 : 1);
     }
   }
+}
+
+TEST_F(Notes, ReturnToTheFontBeforeAnotherNote) {
+  part(R"("textstyles": {"ONE": {"font": ["arial", ""]}, "TWO": {"font": ["times", ""]}, "OWN": {}},
+    "notes": [{"id": 1, "plane": "BASE", "lines": [[{"text": "a", "style": "ONE"},
+                 {"callout": "note 2"}, {"text": "c", "style": "ONE"},
+                 {"text": "d", "style": "OWN"}]]},
+              {"id": 2, "plane": "BASE", "lines": [[{"text": "b", "style": "TWO"}]]}])");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(
+      find("N1").texts[0].text,
+      testing::EndsWith("%${arial::arial}a%${times::times}b%${arial::arial}c%${font::font}d"));
 }
 
 TEST_F(Notes, MayBeEnormous) {

@@ -175,7 +175,7 @@ class Writer {
         text += shown;
         return true;
       case ZEM_CALLOUT_GTOL:
-        *isWritten = dtarnGtolGetText(job_, &item, &shown);
+        *isWritten = dtarnGtolGetText(&item, &shown);
         if (!*isWritten) {
           warn("dtarnGtolGetText", place);
         } else {
@@ -198,6 +198,7 @@ class Writer {
     }
     path_->push_back(note.id);
     Writer inner(job_, markup_, props_, path_);
+    inner.font_ = font_;
     const bool isWritten = inner.write(&note);
     path_->pop_back();
     if (!isWritten) {
@@ -205,6 +206,7 @@ class Writer {
       return false;
     }
     text += inner.text;
+    font_ = inner.font_;
     runCount += inner.runCount;
     return true;
   }
@@ -233,13 +235,13 @@ class Writer {
     if (!asLines_ && (drawType_ == DVF_MARKUP_SCREEN || drawType_ == DVF_MARKUP_PLANAR)) {
       writeStyle(run);
     }
-    if (!asLines_) {
-      text += dtarnNoteTextConvertSymbols(dtarnTextNarrow(string.c_str()));
-    } else if (job_->model->symbolFont == 0) {
-      text += dtarnTextConvertSymbolCodes(dtarnTextNarrow(string.c_str()));
-    } else {
-      text += dtarnWstringConvertSymbols(string.c_str());
+    const std::string own = asLines_ ? dtarnWstringConvertSymbols(string.c_str())
+                                     : dtarnNoteTextConvertSymbols(dtarnTextNarrow(string.c_str()));
+    if (text.ends_with(kCodeBoxOpen)) {
+      text.replace(text.size() - std::string_view(kCodeBoxOpen).size(), std::string::npos,
+                   dtarnCodeBoxOpen(own));
     }
+    text += own;
     return true;
   }
 
@@ -280,10 +282,11 @@ class Writer {
     const std::string font = dtarnNarrow(name);
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
                "Font name ZemTextStyleFontGet [%s]\n", font.c_str());
-    // A font name stands in braces, so a name that contains braces itself can't be written.
-    if (status == 0 && font != font_ && font.find_first_of("{}") == std::string::npos) {
-      text += "%${" + font + "::" + font + "}";
-    }
+    // The host's default font needs no code, unless one for another font stands before it. A font
+    // name stands in braces, so a name that contains braces itself can't be written.
+    const bool needsCode = font != font_ && (status == 0 || !font_.empty());
+    if (!needsCode || font.find_first_of("{}") != std::string::npos) return;
+    text += "%${" + font + "::" + font + "}";
     font_ = font;
   }
 
@@ -305,7 +308,7 @@ class Writer {
   bool hasLines_ = false;
   uint32_t previous_ = 0;  // attributes of the previous run in this line
   bool isItalic_ = false, isBold_ = false, isUnderlined_ = false;
-  std::string font_;
+  std::string font_;  // the font that the text's last code for a font names
 };
 
 }  // namespace

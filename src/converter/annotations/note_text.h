@@ -30,4 +30,4 @@ bool dtarnDimensionGetText(dtarnFile* job, const ZemModelitem* dimension, std::s
 
 // Writes the frame of a geometric tolerance into `text`. Returns false when the host doesn't know
 // the tolerance.
-bool dtarnGtolGetText(dtarnFile* job, const ZemModelitem* gtol, std::string* text);
+bool dtarnGtolGetText(const ZemModelitem* gtol, std::string* text);

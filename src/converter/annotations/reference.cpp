@@ -9,6 +9,7 @@
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
 #include "converter/entry/units.h"
+#include "converter/models/assembly.h"
 #include "converter/models/inheritance.h"
 #include "converter/models/item_id.h"
 #include "foundation/dpg/attributes.h"
@@ -62,7 +63,31 @@ bool isShared(const ZemModelitem& item) {
          type != ZEM_FEAT_DATUM_PLANE;
 }
 
-std::string idOf(const dtarnFile* job, const ZemModelitem& item, const char* letter) {
+// The host keeps the solid of a weld in a component of its own, but in the output it belongs to
+// what is welded. Returns the id of the weld if the selected item lies in such a solid, and -1
+// otherwise.
+int32_t weldOf(const dtarnFile* job, ZemSelection selection) {
+  ZemAsmcomppath path = {};
+  ZemModelitem item = {};
+  ZemFeature feature = {};
+  int flag = 0;
+  const bool isInWeld = job->model->mode != DTARN_MODE_MINIMUM &&
+                        ZemSelectionAsmcomppathGet(selection, &path) == 0 && path.count > 0 &&
+                        path.owner && isAssembly(path.owner) &&
+                        ZemSelectionModelitemGet(selection, &item) == 0 &&
+                        (item.type == ZEM_ITEM_SURFACE || item.type == ZEM_ITEM_EDGE) &&
+                        ZemGeomitemFeatureGet(&item, &feature) == 0 &&
+                        ZemMdlIsSolidWeld(feature.owner, &flag) == 0 && flag;
+  return isInWeld ? path.ids[path.count - 1] : -1;
+}
+
+std::string idOf(const dtarnFile* job, ZemSelection selection, const ZemModelitem& item,
+                 const char* letter) {
+  const int32_t weld = weldOf(job, selection);
+  if (weld >= 0) {
+    const std::string letters = "F" + std::to_string(weld) + "_" + letter;
+    return dtarnModelItemId(job->model, letters.c_str(), item.id);
+  }
   const dtarnModel* model = job->model;
   const std::string own = dtarnModelItemId(model, letter, item.id);
   if (!model->variant || !item.owner || !isShared(item)) return own;
@@ -81,28 +106,37 @@ std::string idOf(const dtarnFile* job, const ZemModelitem& item, const char* let
   return letter + std::to_string(id);
 }
 
-// Returns whether the item belongs to the solid of a weld. The host keeps this solid in a model of
-// its own, but the output doesn't.
-bool isInWeldModel(const ZemModelitem& item) {
-  if (item.type != ZEM_ITEM_SURFACE && item.type != ZEM_ITEM_EDGE) return false;
-  ZemFeature feature = {};
-  int flag = 0;
-  return ZemGeomitemFeatureGet(&item, &feature) == 0 &&
-         ZemMdlIsSolidWeld(feature.owner, &flag) == 0 && flag;
+// Returns the first `count` ids of a path, such as "/40/7".
+std::string textOf(const ZemAsmcomppath& path, int32_t count) {
+  std::string text;
+  for (int32_t i = 0; i < count; i++) text += "/" + std::to_string(path.ids[i]);
+  return text;
 }
 
 std::string pathOf(const dtarnFile* job, ZemSelection selection) {
   ZemAsmcomppath path = {};
   if (ZemSelectionAsmcomppathGet(selection, &path) != 0 || path.count < 1) return "";
-  int32_t count = path.count;
-  ZemModelitem item = {};
-  if (job->model->mode != DTARN_MODE_MINIMUM && path.owner && isAssembly(path.owner) &&
-      ZemSelectionModelitemGet(selection, &item) == 0 && isInWeldModel(item)) {
-    count--;
+  return textOf(path, weldOf(job, selection) >= 0 ? path.count - 1 : path.count);
+}
+
+// The components of an embedded assembly become a part of its shape, where several faces can have
+// the same id. Returns the path to this assembly if the selected item lies in one of its
+// components, and "" otherwise.
+std::string pathOfEmbedded(const dtarnFile* job, ZemSelection selection) {
+  const int32_t mode = job->model->mode;
+  ZemAsmcomppath path = {};
+  if ((mode != DTARN_MODE_FULL && mode != DTARN_MODE_INLINE) ||
+      ZemSelectionAsmcomppathGet(selection, &path) != 0) {
+    return "";
   }
-  std::string text;
-  for (int32_t i = 0; i < count; i++) text += "/" + std::to_string(path.ids[i]);
-  return text;
+  const int32_t count = path.count;
+  for (int32_t i = 0; i + 1 < count; i++) {
+    ZemFeature component = {ZEM_ITEM_FEATURE, path.ids[i], path.owner};
+    path.count = i;
+    if (i > 0 && ZemAsmcomppathMdlGet(&path, &component.owner) != 0) return "";
+    if (dtarnComponentIs(ZemAsmcompIsEmbedded, &component)) return textOf(path, i + 1);
+  }
+  return "";
 }
 
 // Gets the item that was selected. If its model isn't loaded, only the id and the type are set. An
@@ -132,14 +166,14 @@ bool isInComponent(const dtarnFile* job, ZemSelection selection) {
          dtarnCompPathCompare(&path, &job->model->path) != DTARN_PATH_EQUAL;
 }
 
-void dtarnAttrListAddReferenceId(const dtarnFile* job, dvfMarkup* markup,
+void dtarnAttrListAddReferenceId(const dtarnFile* job, dvfMarkup* markup, ZemSelection selection,
                                  const ZemModelitem& item) {
   const char* letter = letterOf(item.type, true);
   if (!letter) {
     dpgWarning(2, "Got unsupport Modelitem reference: %d %d\n", item.type, item.id);
     return;
   }
-  const std::string id = idOf(job, item, letter);
+  const std::string id = idOf(job, selection, item, letter);
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Adding reference to %s\n", id.c_str());
   dpgAttrListAddRId(&markup->attributes, id.c_str());
 }
@@ -153,7 +187,7 @@ void dtarnFileMarkupAddReference(dtarnFile* job, dvfMarkup* markup, ZemSelection
     const bool belongsHere = usesSection && isSectionEdge(job, selection);
     if (!belongsHere && isInComponent(job, selection)) return;
     ZemModelitem item = {};
-    if (getItem(job, selection, &item)) dtarnAttrListAddReferenceId(job, markup, item);
+    if (getItem(job, selection, &item)) dtarnAttrListAddReferenceId(job, markup, selection, item);
     return;
   }
   dtarnReferenceIds ids = dtarnSelectionGetReferenceIds(job, selection);
@@ -226,7 +260,9 @@ dtarnReferenceIds dtarnSelectionGetReferenceIds(dtarnFile* job, ZemSelection sel
                item.type, item.id);
     return {"", "", item.type};
   }
-  return {pathOf(job, selection), idOf(job, item, letter), item.type};
+  const std::string embedded = pathOfEmbedded(job, selection);
+  if (!embedded.empty()) return {embedded, "", item.type};
+  return {pathOf(job, selection), idOf(job, selection, item, letter), item.type};
 }
 
 bool dtarnSelectionGetModelPoint(const dtarnFile* job, ZemSelection selection, double point[3]) {

@@ -45,9 +45,8 @@ namespace {
 
 // ---- Is it converted?
 
-bool isPlanar(int planeType) {
-  return planeType != ZEM_PLANE_FLOATING && planeType != ZEM_PLANE_FLOATING_2 &&
-         planeType != ZEM_PLANE_SCREEN;
+bool isFloating(int planeType) {
+  return planeType == ZEM_PLANE_FLOATING || planeType == ZEM_PLANE_FLOATING_2;
 }
 
 // Returns the flag with which the recipe asks for annotations of this type in a plane, or 0 when
@@ -75,15 +74,21 @@ uint32_t classOf(uint32_t markupType) {
   }
 }
 
-bool isWanted(const dtarnFile* job, uint32_t markupType, int planeType) {
+// Returns the flags with which the recipe asks for annotations of this type and place. Without any,
+// such annotations can't be converted.
+uint32_t flagsOf(uint32_t markupType, int planeType) {
   constexpr int kFloating = 8, kScreen = 16;  // shifts of the flags
+  constexpr uint32_t kScreenKinds =
+      DTARN_SCREEN_NOTE | DTARN_SCREEN_SURFACE_FINISH | DTARN_SCREEN_SYMBOL;
+  constexpr uint32_t kFloatingKinds = DTARN_FLOAT_GTOL | DTARN_FLOAT_NOTE |
+                                      DTARN_FLOAT_SURFACE_FINISH | DTARN_FLOAT_REF_DIMENSION |
+                                      DTARN_FLOAT_DIMENSION;
   const uint32_t planar = classOf(markupType);
   if (planar == 0) {
     dpgError(1, 1, "Unexpected annotation type %d in dtarnFileSetupAnnotation\n", markupType);
-    return false;
   }
-  const int shift = isPlanar(planeType) ? 0 : planeType == ZEM_PLANE_SCREEN ? kScreen : kFloating;
-  return job->annotationFlags & planar << shift;
+  if (isFloating(planeType)) return planar << kFloating & kFloatingKinds;
+  return planeType == ZEM_PLANE_SCREEN ? planar << kScreen & kScreenKinds : planar;
 }
 
 int planeTypeOf(const ZemAnnotationPlane& plane) {
@@ -92,6 +97,15 @@ int planeTypeOf(const ZemAnnotationPlane& plane) {
   if (status == 0) return type;
   dpgWarning(1, "ZemAnnotationplaneTypeGet failed in dtarnFileConvertNote (err %d)\n", status);
   return ZEM_PLANE_FIXED;
+}
+
+void warnOfPlace(const ZemModelitem* annotation, int planeType) {
+  std::string id, owner;
+  dtarnAnnotationGetIdString(annotation, &id, &owner);
+  dpgWarning(1,
+             "Annotation %s of %s is missing: the output has no annotations of its kind that %s\n",
+             id.c_str(), owner.c_str(),
+             planeType == ZEM_PLANE_SCREEN ? "stay on the screen" : "face the viewer");
 }
 
 // Returns whether the annotation is active. One that refers to a cross section always counts as
@@ -220,15 +234,6 @@ bool addLayersOfTagged(dtarnFile* job, const ZemModelitem* tag) {
          (addLayers(job, feature) && addLayersOfDatum(job, item));
 }
 
-// Adds the layers of all items that decide whether the annotation is shown. Returns false when one
-// of them is hidden, unless the job also converts hidden items.
-bool addAllLayers(dtarnFile* job, uint32_t markupType, const ZemModelitem* annotation,
-                  const dtarnAnnotationElement& element) {
-  return addLayers(job, *annotation) &&
-         (markupType != DVF_MARKUP_SET_DATUM || addLayersOfTagged(job, annotation)) &&
-         (element.item.id < 0 || addLayersOfOwners(job, element.item));
-}
-
 // ---- Names
 
 std::string nameOf(const ZemModelitem& item) {
@@ -306,9 +311,7 @@ std::string layerPrefix(const dtarnModel* model) {
 
 dvfMarkup* createMarkup(dvfAssembly* node, int planeType, bool isPlacement, dtarnTextProps* text) {
   if (isPlacement) return dvfMarkupCreatePlacement();
-  if (planeType == ZEM_PLANE_FLOATING || planeType == ZEM_PLANE_FLOATING_2) {
-    return dvfAnnotationCreate();
-  }
+  if (isFloating(planeType)) return dvfAnnotationCreate();
   dvfShape* shape = node->shape ? node->shape : dvfAssemblyCreateShape(node);
   if (planeType == ZEM_PLANE_SCREEN) {
     text->height *= kScreenTextFactor;
@@ -372,7 +375,8 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
              "In dtarnFileSetupAnnotation, item %d type %d : %d, element %d\n", annotation->id,
              annotation->type, planeType, element.item.id);
-  if (!isWanted(job, markupType, planeType) && !isPlacement) return nullptr;
+  const uint32_t flags = flagsOf(markupType, planeType);
+  if (!isPlacement && flags != 0 && !(job->annotationFlags & flags)) return nullptr;
 
   file->context.bodyKind = DVF_BODY_DATUM;
   text->height = model->textHeight;
@@ -386,7 +390,11 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
 
   const int32_t layer = job->attributes[DTARN_ATTR_LAYER];
   dvfFileDeleteAttributeValue(file, layer);
-  if (!addAllLayers(job, markupType, annotation, element)) return nullptr;
+  if (!dtarnAnnotationTakeLayers(job, markupType, annotation, element)) return nullptr;
+  if (!isPlacement && flags == 0) {
+    warnOfPlace(annotation, planeType);
+    return nullptr;
+  }
 
   const std::string name = annotationName(annotation, element.item);
   std::string layerName = name;
@@ -418,6 +426,17 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
     dtarnMarkupAddParameters(job, markup, &element.item);
   }
   return markup;
+}
+
+bool dtarnAnnotationTakeLayers(dtarnFile* job, uint32_t markupType, const ZemModelitem* annotation,
+                               const dtarnAnnotationElement& element) {
+  return addLayers(job, *annotation) &&
+         (markupType != DVF_MARKUP_SET_DATUM || addLayersOfTagged(job, annotation)) &&
+         (element.item.id < 0 || addLayersOfOwners(job, element.item));
+}
+
+bool dtarnAnnotationPlaneFloats(const ZemAnnotationPlane& plane) {
+  return isFloating(planeTypeOf(plane));
 }
 
 dvfMarkup* dtarnMarkupMakeFloating(dvfMarkup* markup) {

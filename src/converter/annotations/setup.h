@@ -54,6 +54,15 @@ dvfMarkup* dtarnFileSetupAnnotation(dtarnFile* job, uint32_t markupType,
                                     const dtarnAnnotationElement& element, ZemTextStyle style,
                                     dtarnAnnotationSetup* setup, bool isPlacement = false);
 
+// Adds the layers of all items that decide whether the annotation is shown to the "Layer" attribute
+// that the next annotation will get. Returns false when one of them is hidden, unless the job also
+// converts hidden items. dtarnFileSetupAnnotation does this itself.
+bool dtarnAnnotationTakeLayers(dtarnFile* job, uint32_t markupType, const ZemModelitem* annotation,
+                               const dtarnAnnotationElement& element);
+
+// Returns whether annotations with this annotation plane face the viewer instead of lying in it.
+bool dtarnAnnotationPlaneFloats(const ZemAnnotationPlane& plane);
+
 // Replaces the markup of an annotation whose plane is unknown by a floating one, which faces the
 // viewer. The new markup takes over everything that dtarnFileSetupAnnotation has set.
 dvfMarkup* dtarnMarkupMakeFloating(dvfMarkup* markup);

@@ -263,6 +263,21 @@ TEST_F(Symbols, OfFinishesMayBeMissing) {
   EXPECT_THAT(ids(), IsEmpty());
 }
 
+TEST_F(Symbols, OfFinishesAreHiddenWithTheirLayers) {
+  recipe(onlyKinds(kKinds) + "adapter/attrFlag/Layer=4\n");
+  part(R"("definitions": {"TICK": {"id": 80, "height": 2}}, "finishes": [
+    {"id": 1, "value": 1, "on": ["face 11"]}, {"id": 2, "value": 2, "on": ["face 11"]},
+    {"id": 3, "value": 3, "on": ["face 11"], "symbol": {"definition": "TICK", "plane": "BASE"}},
+    {"id": 4, "value": 4, "on": ["face 11"], "inactive": true}],
+    "layers": [{"id": 90, "name": "OFF", "status": "hidden", "items": ["finish 2", "finish 3"]}])");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), ElementsAre("S1", "S2", "S3"));
+  EXPECT_THAT(find("S2").attributes.at("Layer"), testing::Contains("OFF"));
+  recipe(onlyKinds(kKinds) + "adapter/convInvisibleLayer=0\n");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), ElementsAre("S1"));
+}
+
 TEST_F(Symbols, OfFinishesAreConvertedWhenTheHostFailsWithAnother) {
   const std::string finish = R"("value": 3.2, "on": ["face 11"],
     "symbol": {"definition": "TICK", "plane": "BASE", "at": [8, 8, 0]}})";

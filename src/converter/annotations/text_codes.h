@@ -2,10 +2,22 @@
 // all codes.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 constexpr char kCodeStart[] = "%f%1Fp";  // in front of every text
 
 constexpr char kCodeBoxOpen[] = "%[";
 constexpr char kCodeBoxClose[] = "%]";
+
+// Returns the code that opens a box around `text`, which may have codes of its own. A "<" or "(" at
+// the beginning of the text would be taken for a part of the code, so another code without any
+// effect comes between them.
+inline std::string dtarnCodeBoxOpen(std::string_view text) {
+  const bool isMistaken = text.starts_with('<') || text.starts_with('(');
+  return isMistaken ? std::string(kCodeBoxOpen) + "%c" : kCodeBoxOpen;
+}
+
 constexpr char kCodeBar[] = "%|";
 constexpr char kCodeRowsOpen[] = "%{";  // around boxes that are one above the other
 constexpr char kCodeRowsClose[] = "%}";

@@ -5,7 +5,6 @@
 #include <iterator>
 
 #include "converter/annotations/text_codes.h"
-#include "converter/entry/monitor.h"
 #include "foundation/dpg/error.h"
 #include "mesh/dot/text/text_symbol.h"
 #include "platform/plat/text.h"
@@ -162,18 +161,7 @@ std::string dtarnNoteTextConvertSymbols(std::string_view text) {
 }
 
 std::string dtarnWstringConvertSymbols(const char16_t* text) {
-  const std::string narrow = dtarnTextNarrow(text);
-  dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL, "Converting Wchar string  [%s] \n",
-             narrow.c_str());
-  std::string output;
-  for (std::string_view rest = narrow; !rest.empty();) {
-    const Character next = decode(rest);
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
-               "Wchar character [%.*s] -> Unicode value [%d]\n", static_cast<int>(next.length),
-               rest.data(), next.codePoint);
-    writeNext(&rest, &output);
-  }
-  return output;
+  return dtarnTextConvertSymbolCodes(dtarnTextNarrow(text));
 }
 
 std::string dtarnTextNarrow(const char16_t* text) {

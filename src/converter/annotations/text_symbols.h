@@ -16,11 +16,7 @@ void dtarnSymbolWrite(char symbol, std::string* output);
 // Converts a text of the host to this form. The symbols in it can be characters of the host's
 // symbol font or Unicode characters. A line feed becomes "%n".
 std::string dtarnTextConvertSymbolCodes(std::string_view text);
-
-// Converts a UTF-16 text of the host to a text of the output. Only Unicode symbols, such as a
-// diameter sign, are replaced by codes. Characters of the host's symbol font are copied like
-// ordinary ones.
-std::string dtarnWstringConvertSymbols(const char16_t* text);
+std::string dtarnWstringConvertSymbols(const char16_t* text);  // the same for UTF-16
 
 // Converts a text of the host to a text of the output. Only characters of the host's symbol font
 // are replaced by codes. Unicode symbols, such as a diameter sign, are copied like ordinary

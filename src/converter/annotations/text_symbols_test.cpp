@@ -30,6 +30,9 @@ TEST(TextSymbols, BecomeThoseOfAnnotationTexts) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(dtarnTextConvertSymbolCodes(c.text), c.converted);
   }
+  EXPECT_EQ(dtarnWstringConvertSymbols(u"\x01n\x02"
+                                       u"0.1 \u2300"),
+            "%1Sn0.1 %1Sn");
 }
 
 TEST(TextSymbols, AreTakenOneByOne) {

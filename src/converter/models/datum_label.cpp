@@ -15,14 +15,16 @@ namespace {
 constexpr uint32_t kDimensions = DTARN_PLANAR_REF_DIMENSION | DTARN_PLANAR_DIMENSION |
                                  DTARN_FLOAT_REF_DIMENSION | DTARN_FLOAT_DIMENSION;
 
-// Returns the name of a datum, such as a plane or an axis. If its id is that of its feature, this
-// is the name of the feature.
+// Returns the name of a datum, such as a plane or an axis, as an annotation text, where "%%" is a
+// percent sign. If the datum's id is that of its feature, this is the name of the feature.
 std::string nameOf(const dtarnModel* model, const ZemModelitem* datum) {
   char16_t wide[ZEM_NAME_SIZE] = {};
-  if (datum->id != model->runningFeatureId && ZemModelitemNameGet(datum, wide) == 0) {
-    return dtarnNarrow(wide);
+  const bool hasOwn = datum->id != model->runningFeatureId && ZemModelitemNameGet(datum, wide) == 0;
+  std::string name;
+  for (const char c : hasOwn ? dtarnNarrow(wide) : model->featureName) {
+    name += c == '%' ? "%%" : std::string(1, c);
   }
-  return model->featureName;
+  return name;
 }
 
 dtarnDatumGtols::Entry* findGtol(dtarnModel* model, int32_t datumId) {

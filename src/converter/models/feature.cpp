@@ -133,7 +133,10 @@ bool dtarnFileLayerAttrAddItem(dtarnFile* job, const ZemModelitem* item, int32_t
   const bool shownByHost = isShownByHost(job, item);
 
   bool shown = true;
-  const std::span<const uint32_t> layers = dtarnLayersOf(model, type, id);
+  // The layers list items of the model itself. Those of an inherited model have ids of their own.
+  const bool isListed = !model->variant || id == -1;
+  const std::span<const uint32_t> layers =
+      isListed ? dtarnLayersOf(model, type, id) : std::span<const uint32_t>();
   for (size_t i = layers.size(); i-- > 0;) {
     const dtarnLayer& layer = model->layers[layers[i]];
     dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_LAYER, "Creating part layer %d: %d %s\n",

@@ -1,6 +1,8 @@
 // Converts the features of a model: the feature tree, datums, cosmetic curves and welds that have
 // solids.
 #include <algorithm>
+#include <cstdio>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
@@ -138,9 +140,19 @@ bool convertWeld(dtarnFile* job, const ZemFeature* weld) {
   double origin[3];  // where an inherited model lies, in its own unit
   std::copy(model->placement + 12, model->placement + 15, origin);
   for (int i = 0; i < 3; i++) model->placement[12 + i] /= unit.relative();
+  // The solid has ids of its own, so that of the weld stands before them, as in "F90_A11". For the
+  // same reason, colours that assemblies give to single faces of the welded model aren't for it.
+  const int32_t prefix = model->itemIdPos;
+  model->itemIdPos +=
+      snprintf(model->itemIdBuffer + prefix,
+               sizeof model->itemIdBuffer - static_cast<size_t>(prefix), "F%d_", weld->id);
+  const std::vector<dtarnPaint> paints = model->looks.paints;
+  std::erase_if(model->looks.paints, [](const dtarnPaint& paint) { return paint.faceId != -1; });
   job->file->context.bodyKind = DVF_BODY_SOLID;
   const int status = ZemSolidSurfaceVisit(solid, dtarnFileConvertQuiltSurface, nullptr, job);
   job->file->context.bodyKind = DVF_BODY_DATUM;
+  model->looks.paints = paints;
+  model->itemIdPos = prefix;
   std::copy(origin, origin + 3, model->placement + 12);
   model->model = welded;
   if (!dtarnVisitIsBroken(model, "faces of welds", status)) return true;

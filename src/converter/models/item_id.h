@@ -1,5 +1,6 @@
 // Ids of items in the output: a letter for the kind of item and the host's number, such as "A7". In
-// an inherited model the ids of the inheritance features come first, as in "F12_A7".
+// an inherited model the ids of the inheritance features come first, as in "F12_A7", and in the
+// solid of a weld that of the weld.
 #pragma once
 
 #include <cstdint>

@@ -307,15 +307,4 @@ void dtarnModelGetDetailOptions(dtarnFile* job) {
   model->arrowLengthRatio = getNumber(model, u"arrow_length_ratio", 0.6);
   model->arrowWidthRatio = getNumber(model, u"arrow_width_ratio", 0.1998);
   model->dotDiameterRatio = getNumber(model, u"dot_diameter_ratio", 0.1998);
-
-  model->symbolFont = 0;
-  if (getOption(model, u"symbols_font", &value)) {
-    model->symbolFont = findName(value, {"ASME", "ISO"}) + 1;
-    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_DETAIL,
-               "Detail symbol font options %s, Lumo adapter symbol font [%d]\n", value.c_str(),
-               model->symbolFont);
-  } else {
-    dpgWarning(2, "ZemMdlDetailOptionGet Failed for symbols_font, Lumo adapter symbol font [%d]\n",
-               model->symbolFont);
-  }
 }

@@ -257,6 +257,28 @@ TEST_F(Looks, AreTheSameInAllFormats) {
   }
 }
 
+// The solid of a weld is a model of its own, whose faces can have the ids of others.
+TEST_F(Looks, OfAFaceDoNotSpreadToAWeld) {
+  const auto part = [](const char* height, const char* more) {
+    std::string text = R"({"points": [[0, 0, Z], [10, 0, Z], [0, 20, Z]],
+      "faces": [{"id": 11, "corners": [0, 1, 2]}])";
+    for (size_t at; (at = text.find('Z')) != std::string::npos;) text.replace(at, 1, height);
+    return text + more + "}";
+  };
+  model("seam.prt", part("30", ""));
+  model("wedge.prt",
+        part("0", R"(, "welds": [{"id": 31, "type": "fillet", "solid": "seam.prt"}])"));
+  model("top.asm", paint(R"({"components": [{"id": 40, "model": "wedge.prt"}],
+    "overrides": [{"on": "40 face 11", RED}]})"));
+  for (const char* format : {"", "adapter/conversionMode=0\n", "adapter/outputKStel=2000\n"}) {
+    SCOPED_TRACE(format);
+    recipe(format);
+    forget();
+    EXPECT_EQ(convert("top.asm"), 0) << messages_;
+    EXPECT_THAT(seen["newer"], testing::ElementsAre("40 red none"));
+  }
+}
+
 // Occurrences that look the same share their shapes, also if these have the colours.
 TEST_F(Looks, AreConvertedOnce) {
   model("wedge.prt", kWedge);

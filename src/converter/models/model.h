@@ -111,7 +111,6 @@ struct dtarnModel : dtarnRecordOwner {
   double arrowLengthRatio = 0.6;
   double arrowWidthRatio = 0.1998;
   double dotDiameterRatio = 0.1998;
-  int32_t symbolFont = 0;  // 0 none, 1 ASME, 2 ISO
   double textHeight = 1.0;
 
   // The node of the structure file into which this model is converted.

@@ -127,10 +127,18 @@ void readEnds(JsonObject& json, const Annotation& annotation, Dimension* dimensi
   });
 }
 
+// Returns a text as it stands in a group of a dimension's text, where "}" ends the group and "}}"
+// is a brace.
+std::string inGroup(const std::string& text) {
+  std::string result;
+  for (const char c : text) result += c == '}' ? "}}" : std::string(1, c);
+  return result;
+}
+
 // Puts the prefix and the suffix into the dimension's text, before and after the value, because the
 // plug-in expects them there.
 void addToText(Dimension* dimension) {
-  const std::string &prefix = dimension->prefix, &suffix = dimension->suffix;
+  const std::string prefix = inGroup(dimension->prefix), suffix = inGroup(dimension->suffix);
   if (prefix.empty() && suffix.empty()) return;
   if (!dimension->text) dimension->text = {"{0:@D}"};
   for (std::string& line : *dimension->text) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "host/standin/annotations.h"
+#include "host/standin/geometry/exact_face.h"
 #include "host/standin/geometry/vector.h"
 #include "platform/plat/text.h"
 
@@ -31,6 +32,7 @@ using Line = std::vector<Run>;
 struct Note {
   std::vector<Line> lines;
   std::optional<Pick> on;
+  bool isInMiddle = false;  // `on` has no point, so the note stands in the middle of the face
   std::optional<Reference> owner;
   std::optional<Offset> normalLeader;
   std::string url;
@@ -112,6 +114,7 @@ Note readNote(JsonObject& json, Model* model) {
   Note note;
   note.lines = readLines(json, model);
   if (json.has("on")) note.on = readPick(json, "on", *model);
+  note.isInMiddle = !json.has("point");
   if (json.has("owner")) {
     note.owner = readReference(json.get<std::string>("owner"), json, "owner", *model);
   }
@@ -207,6 +210,16 @@ const Placement& placementOf(ZemNotePlacement handle) {
 
 const Line& lineOf(ZemTextLine handle) { return *reinterpret_cast<const Line*>(handle); }
 const Run& runOf(ZemTextRun handle) { return *reinterpret_cast<const Run*>(handle); }
+
+// Returns a point on the face, in the middle of its parameter range. Returns the origin for another
+// item.
+Point middleOf(const ZemModelitem& item) {
+  const Face* face =
+      item.type == ZEM_ITEM_SURFACE ? modelOf(item.owner)->findFace(item.id) : nullptr;
+  if (!face || !face->exact) return {0, 0, 0};
+  const Parameters &low = face->exact->low, &high = face->exact->high;
+  return pointAt(face->exact->surface, {(low[0] + high[0]) / 2, (low[1] + high[1]) / 2});
+}
 
 Note* noteOf(const ZemModelitem* item) {
   if (item->type != ZEM_ITEM_NOTE) return nullptr;
@@ -339,6 +352,8 @@ int ZemNoteAttachOnitemGet(ZemNotePlacement placement, ZemSelection* selection) 
   const auto& [item, annotation, note] = placementOf(placement);
   if (!note->on) return ZEM_TK_E_NOT_FOUND;
   note->carrier = selectionOf(modelOf(item.owner), *note->on);
+  if (note->isInMiddle && note->carrier.isLoaded)
+    note->carrier.point = middleOf(note->carrier.item);
   *selection = handleOf(&note->carrier);
   return ZEM_TK_NO_ERROR;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sstream>
+#include <utility>
 
 #include "host/standin/annotations.h"
 #include "host/standin/geometry/vector.h"
@@ -144,9 +145,15 @@ size_t lengthOf(const std::string& text) {
          }));
 }
 
+// Returns how many rows a text above or below the frame adds to it: none without a box.
+double boxedRowsOf(const std::optional<FrameText>& text) {
+  return text && text->isBoxed ? 1 + std::count(text->text.begin(), text->text.end(), '\n') : 0;
+}
+
 struct Frame {
   Point start, along, up;
   double width, rowHeight;
+  double top;  // height of the boxed text above the first row
 };
 
 Frame layOut(const ZemModelitem* item) {
@@ -154,15 +161,22 @@ Frame layOut(const ZemModelitem* item) {
   const auto [along, up, isMirrored] = textAxesOf(annotation);
   const double height = textHeightOf(modelOf(item->owner), annotation.style);
   constexpr double kLetterWidth = 0.9;  // of the text's height
+  const Tolerance& tolerance = *toleranceOf(item);
+  size_t behind = 0;  // letters of the indicators, which stand behind the first row
+  for (const Indicator& indicator : tolerance.indicators) {
+    constexpr size_t kSigns = 4;  // a gap, a sign before the box, a bar in it and its end
+    behind += kSigns + lengthOf(indicator.symbol) + lengthOf(indicator.datum);
+  }
   size_t widest = 0;
-  for (const auto& row : toleranceOf(item)->rows) {
-    size_t letters = 2;  // for the characteristic
+  for (const auto& row : tolerance.rows) {
+    size_t letters = 2 + std::exchange(behind, 0);  // 2 for the characteristic
     for (const Text& text : row) letters += 1 + lengthOf(text.value_or(""));
     widest = std::max(widest, letters);
   }
   const double width = kLetterWidth * height * static_cast<double>(widest);
-  if (isMirrored) return {annotation.at + width * along, -1 * along, up, width, 2 * height};
-  return {annotation.at, along, up, width, 2 * height};
+  const double rowHeight = 2 * height, top = boxedRowsOf(tolerance.top) * rowHeight;
+  if (isMirrored) return {annotation.at + width * along, -1 * along, up, width, rowHeight, top};
+  return {annotation.at, along, up, width, rowHeight, top};
 }
 
 ZemStatus answerText(const std::optional<FrameText>& text, char16_t** wide) {
@@ -227,8 +241,8 @@ Point anchorOf(const ZemModelitem* item) {
   const auto& beside = isOnRight != isMirrored ? tolerance.right : tolerance.left;
   const double height = frame.rowHeight / 2;
   const double space = beside ? measure(beside, height, ZEM_JUSTIFY_LEFT).width + 1.5 * height : 0;
-  const Point side =
-      annotation.at + (isOnRight ? frame.width + space : -space) * along - height * up;
+  const Point side = annotation.at + (isOnRight ? frame.width + space : -space) * along -
+                     (frame.top + height) * up;
   return elbow ? side + elbow->length * elbow->direction : side;
 }
 
@@ -461,9 +475,10 @@ int ZemGtolTopTextAndPositionGet(const ZemModelitem* item, char16_t** text, doub
 int ZemGtolBottomTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
   const Frame frame = layOut(item);
   const auto& bottom = toleranceOf(item)->bottom;
-  const double rows = static_cast<double>(toleranceOf(item)->rows.size());
-  return answerText(bottom, item, measure(bottom, frame).indent, -(rows + 0.75) * frame.rowHeight,
-                    text, point);
+  const Tolerance& tolerance = *toleranceOf(item);
+  const double rows = static_cast<double>(tolerance.rows.size()) + tolerance.hasBoundary;
+  return answerText(bottom, item, measure(bottom, frame).indent,
+                    -frame.top - (rows + 0.75) * frame.rowHeight, text, point);
 }
 
 // Gives the text to the left of the frame. The middle of the text is at the height of the middle of
@@ -473,8 +488,8 @@ int ZemGtolLeftTextAndPositionGet(const ZemModelitem* item, char16_t** text, dou
   const double height = frame.rowHeight / 2;
   const auto& left = toleranceOf(item)->left;
   const Block block = measure(left, height, ZEM_JUSTIFY_RIGHT);
-  return answerText(left, item, block.indent - block.width - height, block.rise / 2 - 1.5 * height,
-                    text, point);
+  return answerText(left, item, block.indent - block.width - height,
+                    block.rise / 2 - 1.5 * height - frame.top, text, point);
 }
 
 int ZemGtolRightTextAndPositionGet(const ZemModelitem* item, char16_t** text, double* point) {
@@ -482,7 +497,8 @@ int ZemGtolRightTextAndPositionGet(const ZemModelitem* item, char16_t** text, do
   const double height = frame.rowHeight / 2;
   const auto& right = toleranceOf(item)->right;
   const Block block = measure(right, height, ZEM_JUSTIFY_LEFT);
-  return answerText(right, item, frame.width + height, block.rise / 2 - 1.5 * height, text, point);
+  return answerText(right, item, frame.width + height, block.rise / 2 - 1.5 * height - frame.top,
+                    text, point);
 }
 
 int ZemGtolTopTextHorizJustificationGet(const ZemModelitem* item, int* justification) {

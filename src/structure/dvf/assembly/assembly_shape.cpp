@@ -230,6 +230,7 @@ void dvfAssemblyMergeChildShapes(dvfFile* file, dvfAssembly* node, int32_t mode)
     join.add(node->shape, piece.owner, piece.placement.data(), piece.look, false);
     coarsenLimits(node, piece.owner);
   }
+  dvfShapeJoin::forgetComponents(node->shape);
   dvfAssemblyDetailsMake(node)->hiddenLayers = join.hiddenLayers();
   for (const Piece& piece : pieces) {
     if (!piece.isShared) dvfAssemblyDeleteShape(piece.owner);

@@ -116,6 +116,7 @@ void copyShapes(dvfFile* copy, const dvfFile* file, const std::vector<PlacedPiec
     std::copy(placement.begin(), placement.end(), child->transform);
     dvfAssemblyAddChild(root, child);
   }
+  if (root->shape) dvfShapeJoin::forgetComponents(root->shape);
 }
 
 // Removes the attribute "!ksId" from faces that have only triangles. It was only needed while

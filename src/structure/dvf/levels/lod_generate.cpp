@@ -4,6 +4,7 @@
 #include <cassert>
 #include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/dpg/message.h"
@@ -22,9 +23,11 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/levels/lod_location.h"
 #include "structure/dvf/levels/lod_settings.h"
+#include "structure/dvf/markup/markup.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_box.h"
+#include "structure/dvf/shapes/shape_walk.h"
 
 namespace {
 
@@ -278,6 +281,32 @@ class LevelMaker {
   std::optional<dotReferenceShelf> shelf_;
 };
 
+// Keeps the meshes of annotations out of all stages as long as it exists. The stages work with
+// tolerances for surfaces, with which letters and arrow heads would lose their form.
+class AnnotationsAside {
+ public:
+  explicit AnnotationsAside(const dvfShape* shape) {
+    constexpr float kAside = -5;  // a distance that nobody uses: lod.h has -1 to -3, Doubles has -4
+    dvfShapeVisitAnnotations(shape, [&](const dvfMarkup* markup) {
+      const bool hasMeshes = dvfMarkupDrawType(markup) != DVF_MARKUP_FLOATING && markup->lodSet;
+      for (dotLod* lod = hasMeshes ? markup->lodSet->lods : nullptr; lod; lod = lod->next) {
+        distances_.emplace_back(lod, lod->nearDist);
+        lod->nearDist = kAside;
+      }
+      return false;
+    });
+    // Triangles of annotations can be neighbours of others, through which a stage would find them.
+    if (!distances_.empty()) dotOctreeForgetNeighbours(shape->octree, kLodEvery);
+  }
+  ~AnnotationsAside() {
+    for (const auto& [lod, distance] : distances_) lod->nearDist = distance;
+  }
+  AnnotationsAside(const AnnotationsAside&) = delete;
+
+ private:
+  std::vector<std::pair<dotLod*, float>> distances_;  // from which the meshes are shown
+};
+
 void printStatistics(dvfFile* file, const dvfAssembly* node, int32_t levels) {
   dvfLodSettings* settings = &file->lodSettings;
   for (int32_t i = 0; i < settings->lodNo; i++) {
@@ -304,13 +333,20 @@ dvfLodJob::dvfLodJob(const dvfFile* file, dvfShape* shape)
 
 void dvfLodJob::run() {
   dotOctree* octree = shape_->octree;
-  const float first = dotOctreeGetFirstLodDistance(octree);
-  if (first == kLodNone) return;
-  if (settings_.lodEnabled) {
-    if (!makeLevels(first)) return;
-  } else if (settings_.prepEnabled) {
-    dvfShapeRunPrepStages(settings_, octree, first);
+  if (settings_.lodEnabled || settings_.prepEnabled) {
+    const AnnotationsAside annotations(shape_);
+    const float first = dotOctreeGetFirstLodDistance(octree);
+    if (first != kLodNone && settings_.lodEnabled) {
+      if (!makeLevels(first)) return;
+    } else if (first != kLodNone) {
+      dvfShapeRunPrepStages(settings_, octree, first);
+    }
   }
+  // Where the recipe removes even the finest level, annotations go with it.
+  if (settings_.lodEnabled && settings_.levels[0].type == DVF_LOD_NOTHING) {
+    dotOctreeDeleteLods(octree, kLodEvery);
+  }
+  if (dotOctreeGetFirstLodDistance(octree) == kLodNone) return;
   dvfLodUseArrangement(settings_);
   dotGroupOptimise(octree, kLodEvery);
 }

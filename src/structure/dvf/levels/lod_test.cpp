@@ -12,6 +12,7 @@
 #include "structure/dvf/levels/lod_generate.h"
 #include "structure/dvf/levels/lod_settings.h"
 #include "structure/dvf/limits.h"
+#include "structure/dvf/markup/markup.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/shapes/shape_add.h"
@@ -348,6 +349,25 @@ TEST(dvfLods, AnnotationsAndPointsStayVisible) {
       dvfAssemblyAddVertex(points.get(), points->top, 0, at, nullptr, nullptr, nullptr));
   points.makeLevels("", true, true);
   EXPECT_EQ(levelsOf(points.octree()), "0--1 1p");
+}
+
+// Letters are much smaller than what a level may change on a surface.
+TEST(dvfLods, LettersKeepTheirForm) {
+  LodFile file;
+  addBlock(&file);
+  dvfMarkup* markup = dvfMarkupCreatePlanar(file->top->shape);
+  dotLod* lod = dvfMarkupGetLod(markup, DVF_MARKUP_LOD_TEXT, true);
+  dotGroup* group = dotLodGetGroup(lod, nullptr, 0);
+  dotVertex* corners[5];
+  for (int i = 0; i < 5; i++) {
+    const float place[3] = {0.0001f * i, 0.0001f * (i % 2), 5};
+    corners[i] = dotOctreeAddVertex(file.octree(), 0, place, nullptr, nullptr, nullptr);
+  }
+  dotGroupAddPolyline(file.octree(), group, 5, corners);
+  dvfAssemblyAddAnnotation(file.get(), file->top, markup);
+  file.makeLevels("lodNo=1", true, true);
+  EXPECT_EQ(dotGroupCountLines(group), 4);
+  EXPECT_EQ(lod->nearDist, 0);
 }
 
 // Without a chord height every triangle would count as small.

@@ -208,7 +208,7 @@ void dvfMarkupFreeReferences(dvfMarkup* markup);
 // Returns whether the markup or one of its leaders refers to a component.
 bool dvfMarkupRefersToComponent(const dvfMarkup* markup);
 // Replaces the paths to components to which the markup and its leaders refer. `rename` returns the
-// new path for an old one, which it may be.
+// new path for an old one, which it may be, or null to remove the reference.
 void dvfMarkupRenamePaths(dvfMarkup* markup, const std::function<const char*(const char*)>& rename);
 
 dvfMarkupText* dvfMarkupTextCreate();  // the text runs along x and stands upright along y

@@ -148,10 +148,18 @@ bool dvfMarkupRefersToComponent(const dvfMarkup* markup) {
 void dvfMarkupRenamePaths(dvfMarkup* markup,
                           const std::function<const char*(const char*)>& rename) {
   const auto replace = [&rename](const char*& path) {
-    if (path) path = dpgStringShare(rename(path));
+    path = dpgStringShare(rename(path));
+    return path != nullptr;
   };
-  for (dvfMarkupReference* at = markup->references; at; at = at->next) replace(at->path);
-  for (int32_t i = 0; i < markup->leaderCount; i++) replace(markup->leaders[i].path);
+  for (dvfMarkupReference* at = markup->references; at; at = at->next) {
+    if (at->path && !replace(at->path)) at->flags = 0;
+  }
+  for (int32_t i = 0; i < markup->leaderCount; i++) {
+    dvfMarkupLeader* leader = &markup->leaders[i];
+    if (!leader->path || replace(leader->path)) continue;
+    leader->flags &= ~(DVF_LEADER_PATH | DVF_LEADER_ID);
+    leader->id = nullptr;
+  }
   delete markup->referenceIndex;  // the next search builds a new one
   markup->referenceIndex = nullptr;
 }

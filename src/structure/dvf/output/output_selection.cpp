@@ -167,6 +167,9 @@ bool selectShapes(dvfFile* file, const Formats& formats) {
       DVF_OUTPUT_ANNOT_PLANAR | DVF_OUTPUT_ANNOT_FLOAT | DVF_OUTPUT_ANNOT_SCREEN;
   if (formats.viewer == 2000) {
     if (!select(file, "ksg v1 shape", w.ksg)) return false;
+    if (file->outputFlags & annotations) {
+      dpgWarning(1, "Annotations are left out: light shape files (outputKStel=2000) have none\n");
+    }
     file->shapeFormat = DVF_SHAPE_KSG;
     file->shapeExtension = ".ksg";
   } else if (formats.viewer >= 1200 && (file->outputFlags & annotations)) {

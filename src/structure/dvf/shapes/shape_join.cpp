@@ -126,3 +126,10 @@ void dvfShapeJoin::add(dvfShape* target, dvfAssembly* source, const double place
   dvfShapeCopy(target, shape, placement, nullptr, merge);
   dvfAssemblyDelete(dressed);
 }
+
+void dvfShapeJoin::forgetComponents(const dvfShape* merged) {
+  dvfShapeVisitAnnotations(merged, [](dvfMarkup* markup) {
+    dvfMarkupRenamePaths(markup, [](const char*) { return nullptr; });
+    return false;
+  });
+}

@@ -37,6 +37,10 @@ class dvfShapeJoin {
   // receives the others.
   void renameLayers(const dvfAssembly* owner, dvfShape* shape) const;
 
+  // Removes the references of annotations to items of the components that were merged. Several
+  // faces of the merged shape can have the same id, so the ids alone don't name them.
+  static void forgetComponents(const dvfShape* merged);
+
   // Returns the names of the layers that are hidden in the merged shape.
   const std::vector<const char*>& hiddenLayers() const { return hidden_; }
 
