@@ -63,7 +63,7 @@ class FinishConverter {
     ZemAnnotationPlane plane = {};
     if (data_ && ZemDtlsyminstdataPlaneGet(data_, &plane) == 0 && plane.id >= 0) {
       markup_ = dtarnFileSetupAnnotation(job_, kind_, finish_, plane, element_, nullptr, &setup_);
-      if (!markup_) return;
+      if (!markup_) return;  // the recipe or a layer leaves the finish out
     }
     ZemModelitem symbol = {};
     const bool isConverted = hasSymbol(&symbol) ? convertSymbol(symbol) : convertValue();

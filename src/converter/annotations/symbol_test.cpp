@@ -278,6 +278,17 @@ TEST_F(Symbols, OfFinishesAreHiddenWithTheirLayers) {
   EXPECT_THAT(ids(), ElementsAre("S1"));
 }
 
+// A finish that the recipe leaves out on its plane doesn't face the viewer instead.
+TEST_F(Symbols, OfFinishesFloatOnlyWithoutAPlane) {
+  part(R"("definitions": {"TICK": {"id": 80, "height": 2}}, "finishes": [
+    {"id": 1, "value": 3.2, "on": ["face 11"], "symbol": {"definition": "TICK", "plane": "BASE"}},
+    {"id": 2, "value": 3.2, "on": ["face 11"], "symbol": {"definition": "TICK", "plane": "GLASS"}},
+    {"id": 3, "value": 3.2, "on": ["face 11"]}])");
+  recipe(onlyKinds("convFloatSurfFin"));
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(ids(), ElementsAre("S3"));
+}
+
 TEST_F(Symbols, OfFinishesAreConvertedWhenTheHostFailsWithAnother) {
   const std::string finish = R"("value": 3.2, "on": ["face 11"],
     "symbol": {"definition": "TICK", "plane": "BASE", "at": [8, 8, 0]}})";

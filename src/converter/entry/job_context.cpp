@@ -25,6 +25,7 @@
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "foundation/dreg/registry.h"
 #include "platform/plat/path.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file.h"
@@ -217,6 +218,24 @@ void readProcessSettings(const dregNode* recipe) {
   }
 }
 
+// Warns of attributes that the recipe asks for in vain. Each of its settings "attrFlag/NAME" says
+// where an attribute is written.
+void checkAttributeFlags(dregNode* recipe) {
+  constexpr int kFilter = 8;
+  const dregNode* flags = dregNodeGetCreateChildFromName(recipe, "attrFlag", false);
+  for (const dregValue* flag = flags ? flags->firstValue : nullptr; flag; flag = flag->next) {
+    const bool isKnown =
+        std::any_of(std::begin(dtarnAttributeNames), std::end(dtarnAttributeNames),
+                    [flag](const char* name) { return dpgStricmp(name, flag->name) == 0; });
+    if (!isKnown) {
+      dpgWarning(1, "There is no attribute %s: attrFlag/%s is ignored\n", flag->name, flag->name);
+    } else if (atoi(dpgEmptyIfNull(flag->string)) & kFilter) {
+      dpgWarning(1, "The %d in attrFlag/%s=%s has no effect: nothing is left out by attributes\n",
+                 kFilter, flag->name, flag->string);
+    }
+  }
+}
+
 // ---- The request's names
 
 std::string given(const char* text) { return text ? text : ""; }
@@ -352,6 +371,7 @@ dtarnFile* dtarnFileCreate(dvfFile* structureFile) {
   readProcessSettings(recipe);
   readSwitches(job, recipe);
   job->model->mode = readConversionMode(recipe);
+  if (dvconCommandIsTopLevel()) checkAttributeFlags(structureFile->recipe->adapter);
   for (int32_t i = 0; i < DTARN_ATTR_COUNT; i++) {
     job->attributes[i] = dvfFileRegisterAttribute(structureFile, dtarnAttributeNames[i]);
   }

@@ -21,6 +21,7 @@
 #include "converter/entry/source_files.h"
 #include "converter/entry/workspace.h"
 #include "converter/states/steps.h"
+#include "driver/dvcon/command.h"
 #include "driver/dvcon/progress.h"
 #include "driver/dvcon/request.h"
 #include "foundation/dpg/error.h"
@@ -34,10 +35,18 @@ namespace {
 
 // Reads the text with which a request chooses a part of an assembly. If it names a simplified
 // representation, which contains only some components, returns that name. If it is a component
-// path, stores the path in the job's model and returns null.
+// path, stores the path in the job's model and returns null. Parts have representations as well,
+// but are always loaded whole.
 const char* readForm(dtarnFile* job) {
   const char* form = job->file->rootSource ? job->file->rootSource->form : nullptr;
-  if (!form || !form[0] || !dtarnModelIsAssembly(job->model)) return nullptr;
+  if (!form || !form[0]) return nullptr;
+  if (!dtarnModelIsAssembly(job->model)) {
+    if (job->model->fileType == ZEM_MDL_PART && dvconCommandIsTopLevel()) {
+      dpgWarning(1, "%s is a part: it is converted as a whole, not in the representation %s\n",
+                 job->model->fileName.c_str(), form);
+    }
+    return nullptr;
+  }
   // A component path begins with one of these two prefixes. The second one is used when the
   // conversion of an assembly requests its components.
   for (const char* prefix : {":TarnCP:", ":TarnECP:"}) {

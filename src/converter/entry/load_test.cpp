@@ -38,6 +38,14 @@ TEST_F(Loading, TakesTheRepresentationThatTheJobNames) {
   }
 }
 
+TEST_F(Loading, SaysThatAPartIsTakenWhole) {
+  EXPECT_EQ(convert("wedge.prt:Form:LIGHT"), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("WEDGE.PRT is a part: it is converted as a whole, not in"));
+  EXPECT_EQ(convert("frame.asm", "-Dradapter/outputLink 1 -Dradapter/formName \"Graphics Rep\""),
+            0);
+  EXPECT_THAT(errors_, Not(HasSubstr("is a part")));
+}
+
 TEST_F(Loading, DoesNotWaitForAPipe) {
   std::filesystem::remove(at("models/lid.prt"));
   ASSERT_EQ(mkfifo(at("models/lid.prt").c_str(), 0600), 0);

@@ -492,6 +492,11 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
                "retrieve it\n");
     return;
   }
+  if (child.hiddenByLayer && !job->convInvisibleLayer) {
+    dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_FEATURE,
+               "Got Component Feature %d - On a hidden layer\n", feature->id);
+    return;
+  }
   dtarnFileSetLayerAttribute(job, feature, false);
   dtarnComponentSetLayers(job, feature->id);
   createNode(job, parent, &child, feature->id);
@@ -503,7 +508,7 @@ void convertComponent(dtarnFile* job, const ZemModelitem* feature) {
   } else if (child.hiddenByLayer) {
     child.node->displayFlags = DVF_HIDE_SELF | DVF_HIDE_CHILDREN;
     const bool isListed = dvfFormatRelease(job->file, dvfFormats()[DVF_FORMAT_LISTING]) > 0;
-    if (isListed && job->convInvisibleLayer) dtarnTellHiddenLayers("Components", child.displayName);
+    if (isListed) dtarnTellHiddenLayers("Components", child.displayName);
   }
   dpgAttrListCopy(&child.node->attributes, &job->file->attributeLists[0]);
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);

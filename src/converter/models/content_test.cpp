@@ -428,9 +428,14 @@ TEST_F(Content, LayersHideComponents) {
         R"({"components": [{"id": 7, "model": "block.prt"}, {"id": 8, "model": "block.prt"}],
     "datums": [{"id": 60, "point": [1, 2, 3]}],
     "layers": [{"id": 70, "name": "AWAY", "status": "hidden", "items": ["8", "7 datum 60"]}]})");
-  recipe("adapter/convInvisibleLayer=0\nadapter/outputDatumPoint=1\n");
+  recipe("adapter/attrFlag/Layer=4\nadapter/outputDatumPoint=1\n");
   ASSERT_EQ(convert("pair.asm"), 0) << messages_;
   EXPECT_THAT(nodes, ElementsAre("7 BLOCK > block.prt", "8 BLOCK > block.prt, hidden"));
+  EXPECT_THAT(things, Contains(StartsWith("O60")));
+
+  recipe("adapter/convInvisibleLayer=0\nadapter/outputDatumPoint=1\n");
+  ASSERT_EQ(convert("pair.asm"), 0) << messages_;
+  EXPECT_THAT(nodes, ElementsAre("7 BLOCK > block.prt"));
   EXPECT_THAT(things, Contains(StartsWith("O60")));
 }
 

@@ -202,6 +202,21 @@ TEST_F(Convert, ComponentsOfLinkedFilesKeepTheirIds) {
   EXPECT_EQ(messages_.find("compIdParam has no effect", warning + 1), std::string::npos);
 }
 
+TEST_F(Convert, WarnsOfAttributesThatAreAskedForInVain) {
+  model("wedge.prt", kWedge);
+  model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}]})");
+  recipe(
+      "adapter/attrFlag/Parameters=1\nadapter/attrFlag/TARN_MODEL=9\n"
+      "adapter/attrFlag/layer=5\nadapter/compIdParam=CODE\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  for (const char* warning :
+       {"There is no attribute Parameters", "The 8 in attrFlag/TARN_MODEL=9 has no effect",
+        "no component has the attribute CODE"}) {
+    EXPECT_THAT(messages_, HasSubstr(warning));
+  }
+  EXPECT_THAT(messages_, testing::Not(HasSubstr("attrFlag/layer")));
+}
+
 TEST_F(Convert, WarnsIfStatesDontReachSortedComponents) {
   model("wedge.prt", kWedge);
   model("top.asm", R"({"components": [{"id": 40, "model": "wedge.prt"}],

@@ -182,6 +182,7 @@ bool dtarnAltFormatExport(dtarnFile* job, const dvconOutputVariant& variant,
     return true;
   }
   dpgError(kError, 1, "Ignoring export format [%s] as it is not Supported \n", name.c_str());
+  dvconServerTell(std::string("ERROR: ") + dpgErrorGetLastText());
   return false;
 }
 

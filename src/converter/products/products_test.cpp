@@ -805,10 +805,11 @@ TEST_F(Formats, FailTheJobWhenNothingComesOfThem) {
 
 // The server reads messages line by line.
 TEST_F(Formats, TellTheServerInLines) {
-  writeJob("frame.asm", R"(<file type="STEP"/>)");
+  writeJob("frame.asm", R"(<file type="STEP"/><file type="OBJ"/>)");
   start("-EW CAD -CP", "$SERVER$ hqn 1000\n$JOB$ " + at("job.xml") + "\n");
   EXPECT_THAT(output_, HasSubstr("\n$MSG$ Complete\n")) << errors_;
   EXPECT_THAT(output_, HasSubstr("\n$MSG$ End Conversion\n"));
+  EXPECT_THAT(output_, HasSubstr("\n$MSG$ ERROR: Ignoring export format [OBJ]"));
   EXPECT_THAT(output_, HasSubstr("\n$DONE$ " + at("out/frame.kss")));
 }
 

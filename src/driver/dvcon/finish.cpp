@@ -27,6 +27,7 @@
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
 #include "foundation/dpg/guard.h"
+#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/pool.h"
 #include "foundation/dpg/temporaries.h"
@@ -39,6 +40,7 @@
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/source.h"
 
 namespace {
 
@@ -61,26 +63,39 @@ void convertTextures(dvfFile* file) {
   forgetTextures();
 }
 
-// Copies additional files that the command line names into the output folder, but never replaces
-// existing files there. Returns false after an error if one of them is missing.
-bool copyAdditionalFiles(dvfFile* file) {
-  const std::vector<std::string>& sources = dvconRunState.additionalFiles;
-  return std::all_of(sources.begin(), sources.end(), [file](const std::string& source) {
-    const std::string path = dvfFileOutputPath(file, dpgFileNameSkipPath(source.c_str()), nullptr);
-    const std::string earlier = dvfFileWrittenOutput(file, path);
-    if (!plat::HaveSameContents(earlier.c_str(), source.c_str()).value_or(true)) {
-      dpgWarning(1, "[%s] is another file already: it isn't replaced by [%s]\n", path.c_str(),
-                 source.c_str());
-      return true;
-    }
-    const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_EXTRA, path);
-    return started.empty() || dpgFileCopy(started.c_str(), source.c_str()) == 0;
-  });
+// Copies a file that the command line names into the output folder. A file that is there already is
+// only replaced if an earlier job has left it and nobody has changed it since. Returns false after
+// an error, such as a missing file.
+bool copyAdditionalFile(dvfFile* file, const std::string& source) {
+  if (!dpgFileExists(source.c_str())) {
+    dpgError(13063, 1, "There is no file [%s] to put beside the output\n", source.c_str());
+    return false;
+  }
+  const std::string path = dvfFileOutputPath(file, dpgFileNameSkipPath(source.c_str()), nullptr);
+  std::string earlier = dvfFileWrittenOutput(file, path);
+  if (earlier == path) {  // this job hasn't written it
+    const size_t name = path.rfind('/') + 1;
+    const std::string folder = dvfFileFolderHold(file, path.substr(0, name));
+    const dpgJobFile brought = {source, path.substr(name), true};
+    const auto target = [&](const std::string&, bool isNew) {
+      const dvfOutputKind kind = isNew ? DVF_OUTPUT_FILE_EXTRA : DVF_OUTPUT_FILE_SOURCES;
+      return dvfFileStartOutput(file, kind, path);
+    };
+    if (dpgJobFilesBring(folder, {brought}, &earlier, target)) return true;
+    if (earlier.empty()) return false;
+  }
+  if (!plat::HaveSameContents(earlier.c_str(), source.c_str()).value_or(false)) {
+    dpgWarning(1, "[%s] is another file already: it isn't replaced by [%s]\n", path.c_str(),
+               source.c_str());
+  }
+  return true;
 }
 
 bool writeOutput(dvfFile* file, bool isWhole) {
   convertTextures(file);
-  if (!copyAdditionalFiles(file)) return false;
+  for (const std::string& source : dvconRunState.additionalFiles) {
+    if (!copyAdditionalFile(file, source)) return false;
+  }
   // The command line can name files with attributes for components. They describe the whole
   // product, so they aren't applied to single parts.
   if (isWhole && !dvconComponentFilesApply(file)) return false;
@@ -93,11 +108,24 @@ bool writeOutput(dvfFile* file, bool isWhole) {
          !dpgErrors.jobFailed;
 }
 
+// Warns if the job's main output file `main` replaces the result of another model in this run. The
+// journal only knows the names of models, which are equal then.
+void warnOfEqualNames(const dvfFile* file, const std::string& main) {
+  const bool isWorker = dvconRunState.runMode == DVF_RUN_WORKER;
+  if (isWorker || main.empty() || !file->rootSource->path) return;
+  const std::string model = file->rootSource->path;
+  const std::string earlier = std::exchange(dvconRunState.convertedModels[main], model);
+  if (earlier.empty() || earlier == model) return;
+  dpgWarning(1, "%s replaces the result of %s: models of one name need different output folders\n",
+             main.c_str(), earlier.c_str());
+}
+
 // Moves the finished output files from their temporary places to their final ones. Returns false
 // after an error. It is also an error if the main file is missing, because the parent process is
 // told its name.
 bool moveOutput(dvfFile* file) {
   std::string main = dvconRunState.outputFile;
+  warnOfEqualNames(file, main);
   if (!dvfFileMoveOutputs(file, &main)) return false;
   if (file->outputLevel == DVF_LEVEL_EXTERNAL && !dpgFileExists(main.c_str())) {
     dpgError(13058, 1, "The external writer left no file [%s]\n", main.c_str());

@@ -211,18 +211,31 @@ TEST_F(Finish, APackageTakesTheFilesAlong) {
   EXPECT_EQ(filesIn("out"), "good.ksz ") << "nothing of the failed one, no folder";
 }
 
-TEST_F(Finish, AFileToTakeAlongReplacesNoOtherOneAndSaysSo) {
-  for (const char* text : {"old", "new"}) {
+TEST_F(Finish, AFileToTakeAlongReplacesOnlyItsOlderVersion) {
+  for (const char* text : {"old", "new", "newest"}) {
+    SCOPED_TRACE(text);
+    const bool isChanged = std::string(text) == "newest";
+    if (isChanged) testHome.write("out/note.txt", "the user's");
     const std::string note = testHome.write("notes/note.txt", text);
     const std::string other = testHome.write("others/note.txt", "other");
     EXPECT_EQ(run({"good"}, {"-a" + note, "-a" + note, "-a" + other}), 0);
-    EXPECT_EQ(testHome.read("out/note.txt"), "old");
+    EXPECT_EQ(testHome.read("out/note.txt"), isChanged ? "the user's" : text);
     const std::string message = "/note.txt] is another file already: it isn't replaced by [";
     EXPECT_THAT(testHome.read("log"), testing::HasSubstr(message + other));
-    EXPECT_EQ(testHome.read("log").find(message + note) != std::string::npos, text[0] == 'n');
+    EXPECT_EQ(testHome.read("log").find(message + note) != std::string::npos, isChanged);
     dvconReset();
     dvconInit("tarn2ks", nullptr, nullptr, nullptr);
   }
+}
+
+TEST_F(Finish, ModelsOfOneNameNeedFoldersOfTheirOwn) {
+  const std::string warning = "good.kss replaces the result of " + testHome.path + "a/good.prt";
+  EXPECT_EQ(run({"a/good", "a/good"}), 0);
+  EXPECT_THAT(testHome.read("log"), testing::Not(testing::HasSubstr(warning)));
+  dvconReset();
+  dvconInit("tarn2ks", nullptr, nullptr, nullptr);
+  EXPECT_EQ(run({"a/good", "b/good"}), 0);
+  EXPECT_THAT(testHome.read("log"), testing::HasSubstr(warning));
 }
 
 TEST_F(Finish, TheSourcesTravelInAnArchive) {

@@ -12,6 +12,7 @@
 #include "foundation/dpg/directory.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/init.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/message.h"
 #include "foundation/dpg/option.h"
@@ -56,9 +57,17 @@ void setDepth(const char* number) {
   dvconRunStop();
 }
 
+// Chooses where messages go besides the log. With DPG_CONSOLE_NONE, those about wrong options still
+// get to the console.
 void setConsole(int32_t console) {
-  dpgMessageSetConsole(console);
+  dvconRunState.isSilent = console == DPG_CONSOLE_NONE;
+  if (!dvconRunState.isSilent) dpgMessageSetConsole(console);
   dvconRunState.consoleChosen = true;
+}
+
+void setVariable(const std::string& name, const std::string& value) {
+  dpgPutenv((name + "=" + value).c_str());
+  if (name == "KSTEL_UNIT") dpgUnitRead();
 }
 
 // Lists the modules that print debug messages, a line each with the meaning of its bits.
@@ -133,7 +142,7 @@ const Option builtInOptions[] = {
     {{"CP", DPG_OPTION_FLAG, 2}, EFFECT(channel->kind = DVCON_CHANNEL_PIPES)},
     {{"CS", DPG_OPTION_JOINED_AND_NEXT, 3}, EFFECT(*channel = Channel{DVCON_CHANNEL_SOCKET, a, b})},
     {{"DA", DPG_OPTION_VALUE, 4}, EFFECT(dvconRunState.workerAlias = a)},
-    {{"De", DPG_OPTION_JOINED_AND_NEXT, 5}, EFFECT(dpgPutenv((std::string(a) + "=" + b).c_str()))},
+    {{"De", DPG_OPTION_JOINED_AND_NEXT, 5}, EFFECT(setVariable(a, b))},
     {{"Dr", DPG_OPTION_JOINED_AND_NEXT, 6}, EFFECT(drcpGlobalSetValue(a, b))},
     {{"ED", DPG_OPTION_FLAG, 7}, EFFECT(dvconRunState.runMode = DVF_RUN_CHILD)},
     {{"EP", DPG_OPTION_FLAG, 8}, EFFECT(dvconRunState.runMode = DVF_RUN_INTERACTIVE)},
@@ -264,6 +273,7 @@ int dvconArgumentsParse(int argumentCount, char** arguments, bool connect, char*
   }
   dpgOptionNext(0, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
   if (dpgErrors.pendingAction != DPG_ABORT_NONE) return 0;
+  if (dvconRunState.isSilent) dpgMessageSetConsole(DPG_CONSOLE_NONE);
 
   dvconCoreDumpSetup();
   if (connect) connectToParent(channel);

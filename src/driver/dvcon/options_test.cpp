@@ -7,6 +7,7 @@
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/test_home.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/init.h"
 #include "foundation/dpg/message.h"
 #include "foundation/drcp/recipe.h"
 
@@ -81,6 +82,25 @@ TEST_F(Options, ADepthWithoutAnyModelIsRefused) {
     EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr(option + 2));
     dvconReset();
     dpgErrors = dpgErrorPolicy();
+  }
+}
+
+TEST_F(Options, AWrongOneIsToldAlsoWithoutMessages) {
+  char** files = nullptr;
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(parse({"-vc", "-d0", "a.prt"}, &files), 0);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("[0] of -d"));
+  dvconReset();
+  dpgErrors = dpgErrorPolicy();
+  EXPECT_EQ(parse({"-vc", "a.prt"}, &files), 1);
+  EXPECT_EQ(dpgMessage.console, DPG_CONSOLE_NONE);
+}
+
+TEST_F(Options, TheUnitOfLengthIsAVariable) {
+  char** files = nullptr;
+  for (const char* unit : {"mm", "m"}) {
+    EXPECT_EQ(parse({"-DeKSTEL_UNIT", unit, "a.prt"}, &files), 1);
+    EXPECT_STREQ(dpgUnit.abbreviation, unit);
   }
 }
 

@@ -95,6 +95,7 @@ struct dvconRun {
   bool smileySpinner = false;
   bool newLogPerJob = false;  // option "vs"
   bool consoleChosen = false;
+  bool isSilent = false;  // option "vc"
 
   int32_t channel = DVCON_CHANNEL_NONE;
   int input = 0;  // standard input and output until the channel is a socket
@@ -123,6 +124,8 @@ struct dvconRun {
   std::string variantArchive;  // begun in this job
   std::string variantFolder;   // contains the outputs that aren't in the archive yet
   std::string outputFile;
+  // The models that were converted in this run, by their main output files.
+  std::map<std::string, std::string> convertedModels;
   bool outputIsInPlace = false;  // also when the job fails afterwards
   bool partFailed = false;       // a request that the job has asked for failed
   std::string partError;         // the reason, while partFailed is set

@@ -45,6 +45,7 @@ const UsageLine usageLines[] = {
     {WITH_OUTPUT, "  -o<name>   : Set output file basename\n"},
     {WITH_OUTPUT, "  -p<name>   : Set output base path\n"},
     {ALWAYS, "  -j<name>   : Get job from <name>\n"},
+    {ALWAYS, "  -jzip <name>\n             : Get job from the archive <name>, with its models\n"},
     {ALWAYS, "  -r<name>   : Set recipe file to <name>\n"},
     {ALWAYS, "  -a<file>   : Package additional <file> with output\n"},
     {ALWAYS, "  -attrxml<name> : Add extra attributes to components from <name>\n"},
@@ -58,12 +59,13 @@ const UsageLine usageLines[] = {
      "  -ve[n]     : Increment or set (if [n] is given) the error reporting level,\n"
      "               -ve0 disables all error reporting, default 1\n"},
     {ALWAYS, "  -vL<file>  : Append all printed output to <file>\n"},
-    {ALWAYS, "  -vl<file>  : Direct all printed output to <file>\n"},
+    {ALWAYS, "  -vl<file>  : Write all printed output to <file> as well\n"},
     {EXTENDED,
      "  -vm[module] <flag>\n"
      "             : Enable monitor logging for the main program or given module\n"},
-    {ALWAYS, "  -vn<file>  : Direct all printed output to new log file <file>_#.log\n"},
+    {ALWAYS, "  -vn<file>  : Write all printed output to new log file <file>_#.log as well\n"},
     {ALWAYS, "  -vp<n>     : Set the process verbosity flag\n"},
+    {ALWAYS, "  -vs        : Begin a new log file <file>_#.log for each job\n"},
     {EXTENDED, "  -vT        : Give the process run-time stamp with all print outs\n"},
     {ALWAYS, "  -vt        : Give the current date/time stamp with all print outs\n"},
     {ALWAYS, "  -vw[n]     : Increment or set the warning reporting level, see -ve\n"},

@@ -38,7 +38,9 @@ constexpr struct {
     {"kilometer", {"km", 1000.0f, 0.001f}},
 };
 
-void readUnit() {
+}  // namespace
+
+void dpgUnitRead() {
   const char* wanted = dpgGetenv("KSTEL_UNIT");
   if (!wanted) return;
   for (const auto& row : kUnits) {
@@ -49,8 +51,6 @@ void readUnit() {
   }
   dpgWarning(1, "Unknown units [%s] set by KSTEL_UNIT\n", wanted);
 }
-
-}  // namespace
 
 void dpgInit() {
   if (dpgModule) return;
@@ -71,7 +71,7 @@ void dpgInit() {
   if constexpr (std::endian::native != std::endian::little) {
     dpgFatal("This machine is defined to be a Little endian machine but doesn't appear to be!\n");
   }
-  readUnit();
+  dpgUnitRead();
   dpgStringTableInit();
   dpgWorkingDirectoryInit();
   dpgSystemLanguageInit();

@@ -11,3 +11,6 @@ struct dpgLengthUnit {
   float unitsPerMetre;
 };
 extern dpgLengthUnit dpgUnit;
+
+// Sets dpgUnit anew, after KSTEL_UNIT has changed.
+void dpgUnitRead();

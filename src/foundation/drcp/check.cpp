@@ -11,6 +11,7 @@
 #include "foundation/dpg/convert.h"
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/system.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/output_text.h"
 #include "foundation/drcp/recipe_private.h"
 #include "foundation/drcp/settings_table.h"
@@ -77,6 +78,63 @@ bool isAmong(const char* value, const std::string& values) {
   return (" " + values + ",").find(" " + choice + ",") != std::string::npos;
 }
 
+bool isLanguage(const char* name) {
+  for (int32_t i = 1; i < DPG_LANGUAGE_COUNT; i++) {
+    if (dpgStricmp(name, dpgLanguageGetName(i)) == 0) return true;
+  }
+  return false;
+}
+
+// Checks the setting `path` with the text `value`, which comes from the settings file `place`.
+// Returns false when the value is invalid and must be ignored. The warning then says what holds
+// instead: `below`, the value from another settings file, or the setting's default if `below` is
+// null.
+bool checkSetting(const std::string& path, const char* value, const char* below,
+                  const std::string& place) {
+  const bool tells = !toldFiles->contains(place);
+  const auto tell = [&](const std::string& problem) {
+    if (tells) dpgWarning(1, "%s in [%s]\n", problem.c_str(), place.c_str());
+  };
+  const drcpSetting* setting = drcpSettingFind(path.c_str());
+  if (!setting) {
+    const bool hasBlank = path.ends_with(' ') || path.ends_with('\t');
+    const std::string meant = "adapter/" + path;
+    tell("There is no setting \"" + path + "\"" + (hasBlank ? " with a blank at its end" : "") +
+         (drcpSettingFind(meant.c_str()) ? " (it is called \"" + meant + "\")" : "") +
+         ": it is ignored");
+    return true;
+  }
+  if (!value || !*value || strcmp(value, setting->byDefault) == 0) return true;
+  const std::string shown = "\"" + path + "=" + value + "\"";
+  if (setting->isUnused) {
+    tell("No job does what " + shown + " asks for");
+  } else if (setting->kind == DRCP_CHOICE && !isAmong(value, setting->values)) {
+    tell(shown + " is none of " + setting->values + ": " + (below ? below : setting->byDefault) +
+         " is taken");
+    return false;
+  } else if (setting->kind == DRCP_FACTOR && !isFactor(value)) {
+    tell(shown + " is no number above 0: " + (below ? below : setting->byDefault) + " is taken");
+    return false;
+  } else if (setting->kind == DRCP_AMOUNT && valueOf(numberIn(value)) < 0) {
+    tell(shown + " is below 0: " + (below ? below : setting->byDefault) + " is taken");
+    return false;
+  } else if (strcmp(setting->name, "language") == 0 && !isLanguage(value)) {
+    tell(shown + " is no known language: " + (below ? below : setting->byDefault) + " is taken");
+    return false;
+  } else if (setting->kind == DRCP_ERRORS && !strpbrk(value, "0123456789")) {
+    tell(shown + " has no number of an error: it is ignored");
+    return false;
+  } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER ||
+             setting->kind == DRCP_AMOUNT) {
+    const Number number = numberIn(value);
+    const bool isCut = setting->kind != DRCP_SWITCH && number.hasComma;
+    const std::string taken = !isCut ? number.text : below ? below : setting->byDefault;
+    if (!number.isWhole) tell(shown + " is no number: " + taken + " is taken");
+    return !isCut;
+  }
+  return true;
+}
+
 // Checks the settings in `node` and the nodes below it, and removes invalid ones. Returns false
 // when a setting had to be removed. `below` holds the settings over which these are merged. `place`
 // is the path of `node`, and `file` the recipe that is being checked.
@@ -86,7 +144,7 @@ bool check(dregNode* node, dregNode* below, const std::string& place, const std:
   for (dregValue* value = node->firstValue; value; value = next) {
     next = value->next;
     const char* other = drcpNodeText(below, value->name, nullptr);
-    if (drcpSettingCheck(place + value->name, value->string, other, file)) continue;
+    if (checkSetting(place + value->name, value->string, other, file)) continue;
     dregValueDelete(value);
     isWhole = false;
   }
@@ -134,47 +192,4 @@ const char* drcpOutputText(int32_t target, int32_t source, const char* text) {
 void drcpWarnAgain() {
   toldFiles->clear();
   areLettersTold = false;
-}
-
-bool drcpSettingCheck(const std::string& path, const char* value, const char* below,
-                      const std::string& place) {
-  const bool tells = !toldFiles->contains(place);
-  const auto tell = [&](const std::string& problem) {
-    if (tells) dpgWarning(1, "%s in [%s]\n", problem.c_str(), place.c_str());
-  };
-  const drcpSetting* setting = drcpSettingFind(path.c_str());
-  if (!setting) {
-    const bool hasBlank = path.ends_with(' ') || path.ends_with('\t');
-    const std::string meant = "adapter/" + path;
-    tell("There is no setting \"" + path + "\"" + (hasBlank ? " with a blank at its end" : "") +
-         (drcpSettingFind(meant.c_str()) ? " (it is called \"" + meant + "\")" : "") +
-         ": it is ignored");
-    return true;
-  }
-  if (!value || !*value || strcmp(value, setting->byDefault) == 0) return true;
-  const std::string shown = "\"" + path + "=" + value + "\"";
-  if (setting->isUnused) {
-    tell("No job does what " + shown + " asks for");
-  } else if (setting->kind == DRCP_CHOICE && !isAmong(value, setting->values)) {
-    tell(shown + " is none of " + setting->values + ": " + (below ? below : setting->byDefault) +
-         " is taken");
-    return false;
-  } else if (setting->kind == DRCP_FACTOR && !isFactor(value)) {
-    tell(shown + " is no number above 0: " + (below ? below : setting->byDefault) + " is taken");
-    return false;
-  } else if (setting->kind == DRCP_AMOUNT && valueOf(numberIn(value)) < 0) {
-    tell(shown + " is below 0: " + (below ? below : setting->byDefault) + " is taken");
-    return false;
-  } else if (setting->kind == DRCP_ERRORS && !strpbrk(value, "0123456789")) {
-    tell(shown + " has no number of an error: it is ignored");
-    return false;
-  } else if (setting->kind == DRCP_SWITCH || setting->kind == DRCP_NUMBER ||
-             setting->kind == DRCP_AMOUNT) {
-    const Number number = numberIn(value);
-    const bool isCut = setting->kind != DRCP_SWITCH && number.hasComma;
-    const std::string taken = !isCut ? number.text : below ? below : setting->byDefault;
-    if (!number.isWhole) tell(shown + " is no number: " + taken + " is taken");
-    return !isCut;
-  }
-  return true;
 }

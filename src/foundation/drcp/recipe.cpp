@@ -257,8 +257,12 @@ drcpFile* drcpFileOpen(const char* programName, const char* userOverlay) {
     if (!mergeUser(root.get(), program, path, directory)) return nullptr;
   }
 
-  for (const auto& [valuePath, value] : *forcedValues) {
-    drcpNodeSetValuePath(root.get(), valuePath.c_str(), value.c_str());
+  if (!forcedValues->empty()) {
+    const Registry forced(dregOpen(nullptr, nullptr));
+    for (const auto& [valuePath, value] : *forcedValues) {
+      drcpNodeSetValuePath(forced.get(), valuePath.c_str(), value.c_str());
+    }
+    layOver(root.get(), forced.get(), "-Dr");
   }
   drcpFile* recipe = static_cast<drcpFile*>(dpgCalloc(1, sizeof(drcpFile)));
   recipe->root = root.release();
@@ -334,7 +338,8 @@ void drcpFileSetCharSets(const drcpFile* recipe) {
 
 void drcpGlobalSetValue(const char* path, const char* value) {
   dpgMonitor(drcpModule, DRCP_MONITOR_GLOBAL, "drcpGlobalSetValue adding [%s] [%s]\n", path, value);
-  if (drcpSettingCheck(path, value, nullptr, "-Dr")) forcedValues->emplace_back(path, value);
+  forcedValues->emplace_back(path, value);
+  drcpWarnAgain();  // else the new value wouldn't be checked
 }
 
 void drcpGlobalForgetValues() { forcedValues->clear(); }

@@ -1,5 +1,6 @@
 #include "foundation/drcp/recipe.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <climits>
@@ -142,6 +143,9 @@ TEST_F(drcpTest, WhatARecipeAsksForInVainIsToldOnceInAJob) {
       {"adapter/timeoutLong=60 s", nullptr, "60 s"},
       {"adapter/dglTolMin= +.5e-1mm", nullptr, " +.5e-1mm"},
       {"adapter/simpRepFilterOpt=3", nullptr, "3"},
+      {"adapter/language=german", nullptr, "german"},
+      {"adapter/language=Klingon",
+       "\"adapter/language=Klingon\" is no known language: the system's is taken", ""},
       {"adapter/outputSided=", nullptr, ""},
   };
   for (const auto& c : cases) {
@@ -347,6 +351,14 @@ TEST_F(drcpTest, ValuesForcedOnTheProcessWin) {
   }
   drcpGlobalForgetValues();
   EXPECT_EQ(drcpFileGetAttrFlag(open("user.rcp").get(), "deep"), 1);
+
+  folder.write("user.rcp", "file=conv-rcp\nver=5\nadapter/chordHeight=3\n");
+  drcpGlobalSetValue("adapter/chordHeight", "0,5");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(drcpFileGetDouble(open("user.rcp")->adapter, "chordHeight", 0), 3);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::HasSubstr("\"adapter/chordHeight=0,5\" is no number: 3 is taken in [-Dr]"));
+  drcpGlobalForgetValues();
 }
 
 }  // namespace

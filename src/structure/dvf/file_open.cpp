@@ -287,31 +287,6 @@ void readPrecision(dvfFile* file) {
              "enable it.\n");
 }
 
-// Returns the extension of the job's main output file, or "" if it has none.
-std::string mainExtension(const dvfFile* file) {
-  if (file->finishStepCount > 0) {
-    if (file->outputLevel == DVF_LEVEL_EXTERNAL && file->finishStepCount == 1) {
-      return dpgEmptyIfNull(dvfDriver.externalExtensionGet());
-    }
-    return dvfFileStructureExtension(file->finishSteps[0]);
-  }
-  if (file->shapeWriterCount > 0) return dvfFileShapeExtension(file, file->shapeWriters[0]);
-  if (isWorker()) return ".kss";
-  return file->outputFlags & DVF_OUTPUT_SOURCE ? ".kso" : "";
-}
-
-std::string mainOutput(const dvfFile* file) {
-  std::string name = file->rootSource->outputName;
-  const std::string extension = mainExtension(file);
-  if (extension.empty()) return "";
-  if (extension == DVF_LISTING_NAME) return name.substr(0, name.rfind('/') + 1) + extension;
-  if (extension == ".kss" && (file->optionFlags & DVF_OPTION_PACKAGE)) {
-    dpgOwned<char> package(dpgFileNameBuild(file->packageDirectory, file->outputName, "ksz"));
-    return package.get();
-  }
-  return name + extension;
-}
-
 void report(const dvfFile* file) {
   const uint32_t flags = dvfDriver.flagsGet();
   if (flags & DVF_DRIVER_REPORT_RECIPE) {
@@ -322,7 +297,7 @@ void report(const dvfFile* file) {
     dpgDriver.messageSend("Source file: %s\n", file->rootSource->path);
   }
   if ((flags & DVF_DRIVER_REPORT_OUTPUT) && !dvfDriver.commandGetTop()) {
-    const std::string output = mainOutput(file);
+    const std::string output = dvfFilePlannedOutput(file);
     if (!output.empty()) dvfDriver.outputFileSet(output.c_str());
   }
 }

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/dpg/error.h"
 #include "foundation/dpg/string_table.h"
 #include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/assembly/assembly_details.h"
@@ -47,7 +48,8 @@ std::string idFrom(std::string value) {
   return value;
 }
 
-void setIds(dvfAssembly* firstSibling, const char* name) {
+// Gives siblings the values of the attribute `name` as ids. Returns false if none has a value.
+bool setIds(dvfAssembly* firstSibling, const char* name) {
   struct Wish {
     dvfAssembly* node;
     std::string value;
@@ -75,6 +77,7 @@ void setIds(dvfAssembly* firstSibling, const char* name) {
     }
     dvfAssemblySetId(wish.node, id.c_str());
   }
+  return !wishes.empty();
 }
 
 // Finds everything that refers to components by their ids, and updates it after the ids have
@@ -235,7 +238,14 @@ bool dvfFileUniquifyIds(dvfAssembly* firstSibling, const char* attributeName, bo
       if (children && seen.insert(children).second) chains.push_back(children);
     }
   }
-  for (dvfAssembly* first : chains) setIds(first, attributeName);
+  bool isFound = false;
+  for (dvfAssembly* first : chains) isFound |= setIds(first, attributeName);
+  if (!isFound && chains.size() > 1) {
+    dpgWarning(1,
+               "compIdParam has no effect: no component has the attribute %s, and parameters are "
+               "attributes only with attrFlag/Parameter=1\n",
+               attributeName);
+  }
   names.rewrite();
   if (inStates) names.rewriteStates();
   return inStates || !names.leaveStatesBehind();

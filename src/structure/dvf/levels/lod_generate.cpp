@@ -108,6 +108,7 @@ class LevelMaker {
   }
 
   int32_t run() {
+    addBox();
     int32_t i = 0;
     while (i < settings_->lodNo && make(i)) i++;
     if (i < settings_->lodNo) {
@@ -127,6 +128,16 @@ class LevelMaker {
     int32_t level;
     float distance;
   };
+
+  // If the shape becomes a box only behind the last level of the recipe, adds a level for it.
+  void addBox() {
+    dvfLodLevel box = settings_->levels.back();
+    if (boxDistance_ <= box.dist) return;  // also when the shape is never shown as a box
+    box.dist = boxDistance_;
+    box.type = DVF_LOD_BOUNDING_BOX;
+    settings_->levels.push_back(box);
+    settings_->lodNo++;
+  }
 
   float last() const { return kept_.empty() ? kLodNone : kept_.back().distance; }
 
@@ -152,11 +163,12 @@ class LevelMaker {
     }
     distance = distance > 0 ? distance + radius_ : 0;
 
+    const bool isSeen = kept_.empty() || distance > last();
+    if (!isSeen || (type == DVF_LOD_UNCHANGED && i > 0)) {  // the level before is shown instead
+      setCounts(i, triangles_, lines_);
+      return true;
+    }
     if (type != DVF_LOD_UNCHANGED) {
-      if (!kept_.empty() && distance <= last()) {  // the level would never be seen
-        setCounts(i, triangles_, lines_);
-        return true;
-      }
       place(i, type, distance);
       change(level, type);
     }

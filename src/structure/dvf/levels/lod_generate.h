@@ -42,7 +42,8 @@ class dvfLodJob {
 };
 
 // Makes the levels of detail, but doesn't join triangles and lines to strips, fans and polylines.
-// Returns the number of levels.
+// Returns the number of levels. A box that is shown only from beyond the recipe's last level is
+// added to `settings` as a further level.
 int32_t dvfShapeGenerateLods(dvfLodSettings* settings, dvfShape* shape);
 
 // Cleans meshes as `settings` says: for example, removes thin triangles and corrects normals.

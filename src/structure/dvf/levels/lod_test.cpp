@@ -286,7 +286,12 @@ TEST(dvfLods, FollowTheProfile) {
       {"a level where another one is", copies + "lodNo=3 lodDist1=0", "0-2 48t, 2--1 48t"},
       {"left as it is", "lodNo=1 lodType0=0", "0--1 48t"},
       {"only the first one left as it is", "lodType0=0 lodNo=2", "0-1.75 48t, 1.75--1 12t"},
-      {"nothing to leave as it is", copies + "lodType1=0", "0--1 48t"},
+      {"the second one the same as before", copies + "lodNo=3 lodType1=0", "0-2 48t, 2--1 48t"},
+      {"a box behind the last level", copies + "lodNo=2 bboxScrn=1e6 bboxMaxSz=5 bboxMinDt=3",
+       "0-1.75 48t, 1.75-4.5 48t, 4.5--1 12t"},
+      {"nothing before there could be a box",
+       copies + "lodNo=1 bboxScrn=1e6 bboxMaxSz=5 bboxMinDt=3 nothScrn=1e6 nothMaxSz=5 nothMinDt=2",
+       "0-3.5 48t"},
   };
   for (const auto& c : cases) {
     for (const char* location : {" lodLocn0=0", ""}) {

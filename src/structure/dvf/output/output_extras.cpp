@@ -7,7 +7,7 @@
 //   key=frame
 //   subkey=0.0
 //   description=
-//   file=frame.ed
+//   file=frame.kss
 //   folder=A.0
 //   disperse=true
 #include "structure/dvf/output/output.h"
@@ -35,6 +35,7 @@
 #include "structure/dvf/journal/journal.h"
 #include "structure/dvf/module.h"
 #include "structure/dvf/names/output_place.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/source.h"
 
 namespace {
@@ -125,7 +126,8 @@ bool dvfFileWriteTicket(dvfFile* file) {
   std::string text = "keytype=edr\r\nkey=" + key + "\r\nsubkey=";
   text += version.empty() ? "0.0" : version;
   text += "\r\ndescription=" + oneLine(file->repositoryDescription);
-  text += "\r\nfile=" + key + ".ed\r\nfolder=" + oneLine(folder.c_str()) + "\r\n";
+  text += "\r\nfile=" + oneLine(dpgFileNameSkipPath(dvfFilePlannedOutput(file).c_str()));
+  text += "\r\nfolder=" + oneLine(folder.c_str()) + "\r\n";
   if (dvfGetSwitch(file->recipe, "repositoryDisperse", 1)) { text += "disperse=true\r\n"; }
 
   const std::string started = dvfFileStartOutput(file, DVF_OUTPUT_FILE_TICKET, name.get());

@@ -8,6 +8,8 @@
 
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/file.h"
+#include "foundation/dpg/filename.h"
+#include "foundation/dpg/memory.h"
 #include "foundation/dpg/monitor.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
@@ -19,6 +21,7 @@
 #include "structure/dvf/names/output_place.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/output/writers.h"
+#include "structure/dvf/source.h"
 
 namespace {
 
@@ -246,6 +249,13 @@ int dvfFileSelectOutputs(dvfFile* file) {
     file->outputFlags &= ~DVF_OUTPUT_LINK;
   }
 
+  constexpr uint32_t kLines = DVF_OUTPUT_WIREFRAME | DVF_OUTPUT_COSMETIC_GEOM |
+                              DVF_OUTPUT_DATUM_CURVE | DVF_OUTPUT_DATUM_QUILT;
+  if ((file->outputFlags & kLines) &&
+      !(file->outputFlags & (DVF_OUTPUT_TESSELLATION | DVF_OUTPUT_ANALYTICAL))) {
+    dpgWarning(1, "Edges, curves and quilts are missing: outputTessellation=0 leaves them out\n");
+  }
+
   const uint32_t allowed = dvfDriver.flagsGet();
   dvfFileClearFinishSteps(file);
   if ((allowed & DVF_DRIVER_STRUCTURE) && dvfGetSwitch(file->recipe, "outputAssembly")) {
@@ -299,6 +309,35 @@ const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer) {
   if (!other) return file->shapeExtension;
   const bool isText = file->outputFlags & DVF_OUTPUT_ASCII_OL;
   return (isText ? other->shapes.back() : other->shapes.front()).c_str();
+}
+
+namespace {
+
+// Returns the extension of the job's main output file, or "" if it has none.
+std::string mainExtension(const dvfFile* file) {
+  if (file->finishStepCount > 0) {
+    if (file->outputLevel == DVF_LEVEL_EXTERNAL && file->finishStepCount == 1) {
+      return dpgEmptyIfNull(dvfDriver.externalExtensionGet());
+    }
+    return dvfFileStructureExtension(file->finishSteps[0]);
+  }
+  if (file->shapeWriterCount > 0) return dvfFileShapeExtension(file, file->shapeWriters[0]);
+  if (dvfDriver.runModeGet() == DVF_RUN_WORKER) return ".kss";
+  return file->outputFlags & DVF_OUTPUT_SOURCE ? ".kso" : "";
+}
+
+}  // namespace
+
+std::string dvfFilePlannedOutput(const dvfFile* file) {
+  std::string name = file->rootSource->outputName;
+  const std::string extension = mainExtension(file);
+  if (extension.empty()) return "";
+  if (extension == DVF_LISTING_NAME) return name.substr(0, name.rfind('/') + 1) + extension;
+  if (extension == ".kss" && (file->optionFlags & DVF_OPTION_PACKAGE)) {
+    dpgOwned<char> package(dpgFileNameBuild(file->packageDirectory, file->outputName, "ksz"));
+    return package.get();
+  }
+  return name + extension;
 }
 
 bool dvfFileHidesLayers(const dvfFile* file) {

@@ -53,6 +53,10 @@ std::string dvfFileStructureExtension(dvfFinishStep writer);
 // ".bgf". Names of shape files end with ".???" until this extension replaces it.
 const char* dvfFileShapeExtension(const dvfFile* file, dvfShapeWriter writer);
 
+// Returns the path that the main output file of the job will get, such as "/out/frame.kss", or ""
+// if it has none.
+std::string dvfFilePlannedOutput(const dvfFile* file);
+
 // Returns true if all shape files that the job writes contain the names of hidden layers. Some
 // formats can't store them: the viewer's oldest one, KSG as text, and those of scenes (.vdi),
 // assembly listings (_ps) and drawings of shapes.

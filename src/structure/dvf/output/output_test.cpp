@@ -663,12 +663,13 @@ TEST(dvfFileCopyExtraFiles, TakesOnlyWhatLiesBesideTheModel) {
 TEST(dvfFileWriteTicket, KeepsEachValueOnItsLine) {
   dvfTestFile file;
   file->repositoryDescription = "two\nkey=lines";
+  dvfFileAddFinishStep(file.get(), [](dvfFile*) { return 1; });
   std::string mainOutput;
   EXPECT_TRUE(dvfFileWriteTicket(file.get()));
   EXPECT_TRUE(dvfFileMoveOutputs(file.get(), &mainOutput));
   EXPECT_EQ(file.read("out/frame.ini"),
             "keytype=edr\r\nkey=frame\r\nsubkey=0.0\r\ndescription=two key=lines\r\n"
-            "file=frame.ed\r\nfolder=frame\r\ndisperse=true\r\n");
+            "file=frame.kss\r\nfolder=frame\r\ndisperse=true\r\n");
 
   fs::remove_all(file.folder + "/out");
   file.write("out", "no folder");
