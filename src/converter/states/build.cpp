@@ -139,7 +139,7 @@ void dtarnStateAddText(dvfState* state, const std::string& text) {
 ZemAsmcomppath dtarnStatePath(const dtarnFile* job, const int32_t* ids, int32_t count) {
   ZemAsmcomppath path = {job->model->model, {}, 0};
   path.count = std::clamp(count, 0, static_cast<int32_t>(std::size(path.ids)));
-  std::copy(ids, ids + path.count, path.ids);
+  if (ids) std::copy_n(ids, path.count, path.ids);
   return path;
 }
 
