@@ -202,6 +202,9 @@ struct dtarnProcess {
   // The same for pictures and transparent colours that some output files lack.
   bool lostPicturesAreTold = false;
   bool lostTransparencyIsTold = false;
+  bool lostDatumsAreTold = false;  // the same for datums other than planes and curves
+  // The job has warned that the result doesn't say what pipelines connect.
+  bool lostConnectionsAreTold = false;
   int32_t nestingDepth = 0;  // odd while a progress line is open
   // Which components of the top assembly have been changed by features of an assembly, such as a
   // cut: 0 none, 1 only direct components, 2 only deeper ones, 3 both.

@@ -191,6 +191,7 @@ int dtarnFileConvertComplete() {
   dtarnDplRelease();
   dtarnState.subAssemblySimpreps = dtarnState.hiddenLayersAreTold = false;
   dtarnState.lostPicturesAreTold = dtarnState.lostTransparencyIsTold = false;
+  dtarnState.lostDatumsAreTold = dtarnState.lostConnectionsAreTold = false;
   dtarnState.facesArePainted = dtarnState.facesLackIds = false;
   if (dtarnState.modelWindow != 0) {
     dtarnModelWindowDelete(dtarnState.modelWindow);

@@ -1,7 +1,11 @@
 // Converts cables. Each cable of a harness gets a structure node of its own. The cable segments of
 // a part go into the part's node.
 #include <algorithm>
+#include <optional>
 #include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
@@ -103,34 +107,68 @@ void addCableParameters(dtarnFile* job, const ZemFeature* cable, const std::stri
   dtarnAttachGroup(model->node, group, dtarnCableParameterGroup);
 }
 
-// Creates the structure node of a cable. If the cable belongs to a bundle, the node is placed below
-// the bundle's node.
-dvfAssembly* createCableNode(dtarnFile* job, const ZemFeature* cable, const std::string& name) {
-  constexpr int kBundle = 0;
-  const auto isBundle = [](const ZemFeature* feature) {
-    int type = -1;
-    return ZemCableTypeGet(feature, &type) == 0 && type == kBundle;
-  };
-  dvfAssembly* above = job->model->node;
-  dtarnHostArray<int> parents;
-  ZemFeature bundle = {};
-  char16_t wide[ZEM_NAME_SIZE] = {};
-  if (ZemFeatureParentsGet(cable, &parents.data) == 0 && parents.measure()) {
-    parents.count = std::min(parents.count, 1);  // a bundle is always the first parent
-    if (findParent(cable, parents, isBundle, &bundle) && ZemCableNameGet(&bundle, wide) == 0) {
-      above = dvfAssemblyFindOrCreatePath(above, dtarnNarrow(wide).c_str());
-    }
-  }
-  dvfAssembly* node = dvfAssemblyFindOrCreatePath(above, name.c_str());
-  // dvfAssemblySetLevelIcons gives the cable's node an icon. It uses the icon that
-  // dvfFileAttrListPath finds, so that function must be called before. The path that it returns
-  // isn't needed.
-  const dpgOwned<char> path(dvfFileAttrListPath(job->file, DVF_ATTRIBUTES_LEVEL));
-  dvfAssemblySetLevelIcons(job->file, above, node);
-  return node;
-}
+// Creates the structure nodes of a harness's cables and bundles. A bundle contains cables and other
+// bundles, and so does its node. Bundles that contain each other lie side by side.
+class CableNodes {
+ public:
+  explicit CableNodes(dtarnFile* job) : job_(job), harness_(job->model->node) {}
 
-void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& unit) {
+  // Returns the node of a cable or bundle. Creates it first if it is missing, and those of the
+  // bundles around it.
+  dvfAssembly* nodeOf(const ZemFeature& cable) {
+    dvfAssembly* node = harness_;
+    std::vector<ZemFeature> missing;
+    for (std::optional<ZemFeature> next = cable; next; next = bundleOf(*next)) {
+      const auto [known, isNew] = nodes_.emplace(next->id, harness_);
+      if (!isNew) {
+        node = known->second;
+        break;
+      }
+      missing.push_back(*next);
+    }
+    for (; !missing.empty(); missing.pop_back()) {
+      node = nodes_[missing.back().id] = create(node, missing.back());
+    }
+    return node;
+  }
+
+ private:
+  static std::optional<ZemFeature> bundleOf(const ZemFeature& cable) {
+    constexpr int kBundle = 0;
+    const auto isBundle = [](const ZemFeature* feature) {
+      int type = -1;
+      return ZemCableTypeGet(feature, &type) == 0 && type == kBundle;
+    };
+    dtarnHostArray<int> parents;
+    ZemFeature bundle = {};
+    if (ZemFeatureParentsGet(&cable, &parents.data) != 0 || !parents.measure()) return {};
+    parents.count = std::min(parents.count, 1);  // a bundle is always the first parent
+    return findParent(&cable, parents, isBundle, &bundle) ? std::optional(bundle) : std::nullopt;
+  }
+
+  // Several cables can have the same name. Each has a node of its own.
+  dvfAssembly* create(dvfAssembly* above, const ZemFeature& cable) {
+    char16_t wide[ZEM_NAME_SIZE] = {};
+    if (ZemCableNameGet(&cable, wide) != 0) return above;
+    dvfAssembly* node = dvfAssemblyFindOrCreatePath(above, dtarnNarrow(wide).c_str());
+    if (node == above) return above;
+    if (!taken_.insert(node).second) taken_.insert(node = dvfAssemblyCreateNamesake(node));
+    // dvfAssemblySetLevelIcons gives the cable's node an icon. It uses the icon that
+    // dvfFileAttrListPath finds, so that function must be called before. The path that it returns
+    // isn't needed.
+    const dpgOwned<char> path(dvfFileAttrListPath(job_->file, DVF_ATTRIBUTES_LEVEL));
+    dvfAssemblySetLevelIcons(job_->file, above, node);
+    return node;
+  }
+
+  dtarnFile* job_;
+  dvfAssembly* harness_;
+  std::unordered_map<int, dvfAssembly*> nodes_;  // by the ids of the features
+  std::unordered_set<const dvfAssembly*> taken_;
+};
+
+void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& unit,
+                  CableNodes* nodes) {
   dvconProgressUpdate();
   char16_t wide[ZEM_NAME_SIZE] = {};
   const int status = ZemCableNameGet(cable, wide);
@@ -144,7 +182,7 @@ void convertCable(dtarnFile* job, const ZemFeature* cable, const LengthUnit& uni
 
   dvfFileSetAttributeValue(job->file, job->attributes[DTARN_ATTR_CABLE], name.c_str());
   const dtarnNodeScope scope(job->model);
-  job->model->node = createCableNode(job, cable, name);
+  job->model->node = nodes->nodeOf(*cable);
   if (dtarnAttributeIsOn(job, DTARN_ATTR_CABLE_PARAMETERS)) {
     addCableParameters(job, cable, name, lengthText(job, cable, unit));
   }
@@ -164,7 +202,8 @@ bool convertHarness(dtarnFile* job, ZemMdl harness) {
   LengthUnit unit = {};
   double factor = 1;
   unit.isKnown = dtarnUnitFactorGet(job->model->model, ZEM_UNIT_LENGTH, &factor, &unit.name) == 0;
-  for (int i = 0; i < cables.count; i++) convertCable(job, &cables.data[i], unit);
+  CableNodes nodes(job);
+  for (int i = 0; i < cables.count; i++) convertCable(job, &cables.data[i], unit, &nodes);
   return true;
 }
 

@@ -74,6 +74,31 @@ TEST_F(Cables, OfAHarnessHaveNodesWithTheirParameters) {
   EXPECT_THAT(areaAt(""), isTube(2, 5)) << "the cosmetic one is the harness's own";
 }
 
+// TRUNK contains BRANCH. The bundles A and B contain each other, so neither is the outer one.
+TEST_F(Cables, LieInTheirBundles) {
+  model("loom.prt", R"({"units": "mm", "harness": true, "cables": [
+    {"id": 20, "in": 12, "name": "W1", "radius": 1, "points": [[0, 0, 0], [0, 0, 50]]},
+    {"id": 10, "name": "TRUNK", "bundle": true}, {"id": 12, "in": 10, "name": "BRANCH", "bundle": true},
+    {"id": 14, "in": 15, "name": "A", "bundle": true}, {"id": 15, "in": 14, "name": "B", "bundle": true}]})");
+  recipe(kSingleCables);
+  ASSERT_EQ(convert("loom.prt"), 0) << messages_;
+  EXPECT_THAT(nodes, ElementsAre("TRUNK TRUNK", "TRUNK/BRANCH BRANCH", "TRUNK/BRANCH/W1 W1", "B B",
+                                 "B/A A"));
+}
+
+TEST_F(Cables, OfOneNameAreSeparate) {
+  model("loom.prt", R"({"units": "mm", "harness": true, "cables": [
+    {"id": 20, "name": "GND", "radius": 1, "points": [[0, 0, 0], [90, 0, 0]], "parameters": {"GAUGE": 18}},
+    {"id": 30, "name": "GND", "radius": 2, "points": [[0, 9, 0], [40, 9, 0]]}]})");
+  recipe(kSingleCables);
+  ASSERT_EQ(convert("loom.prt"), 0) << messages_;
+  EXPECT_THAT(nodes, ElementsAre("GND GND", "GND GND"));
+  EXPECT_THAT(groups,
+              testing::UnorderedElementsAre("GND/Cable Parameters: GAUGE = 18",
+                                            "GND/Cable Parameters: CABLELENGTH = 90.000000 (mm)",
+                                            "GND/Cable Parameters: CABLELENGTH = 40.000000 (mm)"));
+}
+
 // Cable segments have the colour of their cable.
 TEST_F(Cables, OfAPartAreItsOwnGeometry) {
   const std::string text = R"({"units": "mm", "colour": [0, 0, 1], "cables": [
@@ -220,6 +245,10 @@ TEST_F(Cables, PipelinesTellWhatTheyConnect) {
   EXPECT_THAT(areaAt("Pipeline_COLD", "blue"), isTube(5, 100));
 
   recipe("adapter/convPipelines=1\n");
+  ASSERT_EQ(convert("plant.asm"), 0) << messages_;
+  EXPECT_THAT(groups, IsEmpty()) << "those of several pipelines would replace each other";
+  EXPECT_THAT(messages_, HasSubstr("attrFlag/Pipeline=16"));
+
   fail("ZemPipelineConnectionsGet", ZEM_TK_GENERAL_ERROR);
   ASSERT_EQ(convert("plant.asm"), 0) << messages_;
   EXPECT_THAT(nodes, IsEmpty());
@@ -233,6 +262,20 @@ TEST_F(Cables, PipelinesTellWhatTheyConnect) {
     EXPECT_THAT(messages_, testing::AnyOf(HasSubstr("Pipeline [1] [err=-1]"),
                                           HasSubstr("pipes from [plant], [-1]")));
   }
+}
+
+TEST_F(Cables, PipelinesKeepTheirNames) {
+  model("plant.asm", R"({"units": "mm", "pipelines": [
+    {"id": 1, "name": "1/2\" STEAM", "radius": 5, "points": [[0, 0, 0], [100, 0, 0]], "from": {"A": "fitting"}},
+    {"id": 2, "name": "COLD", "radius": 5, "points": [[0, 9, 0], [100, 9, 0]], "from": {"B": "fitting"}},
+    {"id": 3, "name": "COLD", "radius": 5, "points": [[0, 0, 9], [100, 0, 9]], "from": {"C": "fitting"}}]})");
+  recipe("adapter/convPipelines=1\nadapter/attrFlag/Pipeline=16\n");
+  ASSERT_EQ(convert("plant.asm"), 0) << messages_;
+  const std::string steam = "Pipeline_1/2\" STEAM", cold = "Pipeline_COLD";
+  EXPECT_THAT(nodes, ElementsAre(steam + " " + steam, cold + " " + cold, cold + " " + cold));
+  EXPECT_THAT(groups, testing::IsSupersetOf({steam + "/Pipeline Parameters: FROM = A",
+                                             cold + "/Pipeline Parameters: FROM = B",
+                                             cold + "/Pipeline Parameters: FROM = C"}));
 }
 
 }  // namespace

@@ -494,12 +494,15 @@ TEST_F(Content, BendsOfBoardsKeepTheirIds) {
       {"id": 11, "feature": 5, "corners": [0, 1, 2], "board": {"type": 2, "id": "B-7", "tool": "T"}},
       {"id": 12, "feature": 6, "corners": [0, 1, 3], "board": {"type": 3}},
       {"id": 13, "feature": 6, "corners": [0, 2, 3], "board": {"type": 1, "id": "B-8"}}]})");
-  recipe(kNotes + std::string("adapter/outputAnalytical=1\n"));
-  ASSERT_EQ(convert("board.prt"), 0) << messages_;
-  EXPECT_THAT(features, ElementsAre("F5 ECAD_MCAD_CREATION_ID_STRING=B-7"
-                                    " ECAD_MCAD_CREATION_ID_TOOL=T",
-                                    "F6"));
-  EXPECT_THAT(messages_, Not(HasSubstr("Warning")));
+  for (const char* annotations : {kNotes, ""}) {
+    SCOPED_TRACE(annotations);
+    recipe(annotations + std::string("adapter/outputAnalytical=1\n"));
+    ASSERT_EQ(convert("board.prt"), 0) << messages_;
+    EXPECT_THAT(features, ElementsAre("F5 ECAD_MCAD_CREATION_ID_STRING=B-7"
+                                      " ECAD_MCAD_CREATION_ID_TOOL=T",
+                                      "F6"));
+    EXPECT_THAT(messages_, Not(HasSubstr("for face")));
+  }
 }
 
 TEST_F(Content, DatumsAreWhereTheHostHasThem) {
@@ -523,6 +526,29 @@ TEST_F(Content, DatumsAreWhereTheHostHasThem) {
                                   "O62 (0 0 10) red", "X61 (20 15 0) (0 0 10) red",
                                   "XL61 (20 15 0) %fA_1", "Y63 (1 2 3) red", "YL63 (1 2 3) %fCS0"));
   host::session.colors.clear();
+}
+
+TEST_F(Content, DatumsThatSomeFilesLackAreToldOnceInAJob) {
+  model("part.prt", R"({"datums": [{"id": 60, "plane": [40, 30]}, {"id": 61, "point": [1, 2, 3]},
+                                   {"id": 62, "axis": [[0, 0, 0], [0, 0, 30]]}]})");
+  const struct {
+    const char* settings;
+    bool isTold;
+  } cases[] = {
+      {"adapter/outputDatumPoint=1\n", false},
+      {"adapter/outputDatumPoint=1\nadapter/outputKStel=1000\n", false},
+      {"adapter/outputDatumPoint=1\nadapter/outputKStel=600\n", true},
+      {"adapter/outputDatumAxis=1\nadapter/outputDatumPoint=1\nadapter/outputQAVConnect=1\n", true},
+      {"adapter/outputDatumPlane=1\nadapter/outputKStel=600\n", false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.settings);
+    recipe(c.settings);
+    ASSERT_EQ(convert("part.prt"), 0) << messages_;
+    const size_t first = messages_.find("can't store datum points");
+    EXPECT_EQ(first != std::string::npos, c.isTold) << messages_;
+    EXPECT_EQ(first, messages_.rfind("can't store datum points"));
+  }
 }
 
 // Lets each host function that datums need fail in turn. Everything else must still be converted.

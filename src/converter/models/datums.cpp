@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string>
+#include <utility>
 
 #include "converter/client/host.h"
 #include "converter/client/host_data.h"
@@ -23,6 +24,7 @@
 #include "structure/dvf/file.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/markup/markup.h"
+#include "structure/dvf/output/output_selection.h"
 #include "structure/dvf/shapes/body.h"
 #include "structure/dvf/shapes/datum.h"
 #include "structure/dvf/shapes/shape_add.h"
@@ -97,14 +99,25 @@ bool isWanted(dtarnFile* job, const Kind& kind, const ZemModelitem* item) {
   return false;
 }
 
+// Warns once in a job that some of its files lack datums such as this one.
+void tellLoss(const dtarnFile* job) {
+  if (dvfFileTakesDatums(job->file) || std::exchange(dtarnState.lostDatumsAreTold, true)) return;
+  dpgWarning(1,
+             "Some files of the result can't store datum points, axes and coordinate systems, such "
+             "as those of %s\n",
+             job->model->fileName.c_str());
+}
+
 // Gives `record`, a datum in the output, its own id and the id of its feature. The datum's id
-// consists of `letter` and `id`. Also selects the colour of datums for what is created next.
+// consists of `letter` and `id`. Also selects the colour of datums for what is created next, and
+// warns if some files can't store the datum.
 template <class Record>
 void identify(dtarnFile* job, Record* record, const char* letter, int32_t id) {
   const dtarnModel* model = job->model;
   dpgAttrListSetId(&record->attributes, dtarnModelItemId(model, letter, id).c_str());
   if (model->featureIdString) dpgAttrListSetFId(&record->attributes, model->featureIdString);
   dtarnColorToAppearance(job, nullptr, DTARN_COLOUR_DATUM);
+  tellLoss(job);
 }
 
 // ---- Each kind

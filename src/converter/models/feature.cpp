@@ -82,6 +82,10 @@ bool isCurveOfHiddenPattern(const dtarnModel* model, const ZemModelitem* item) {
 
 }  // namespace
 
+bool dtarnFileListsFeatures(const dtarnFile* job) {
+  return job->annotationFlags || job->model->ecadBoard;
+}
+
 void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming) {
   dtarnModel* model = job->model;
   if (!feature) {
@@ -99,7 +103,7 @@ void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, boo
     char* id = model->itemIdBuffer + model->itemIdPos;
     snprintf(id, sizeof model->itemIdBuffer - static_cast<size_t>(model->itemIdPos), "F%d",
              feature->id);
-    if (job->annotationFlags) model->featureIdString = dpgStringShare(model->itemIdBuffer);
+    if (dtarnFileListsFeatures(job)) model->featureIdString = dpgStringShare(model->itemIdBuffer);
     setAttribute(job, DTARN_ATTR_FEATURE_ID, id + 1);
     model->featureName.clear();
     model->featureNameRead = false;

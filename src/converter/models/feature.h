@@ -9,6 +9,10 @@
 
 struct dtarnFile;
 
+// Returns whether the shape file lists the features of the current model. Annotations refer to them
+// by their ids, and the designers of electronic boards know them by ids, too.
+bool dtarnFileListsFeatures(const dtarnFile* job);
+
 // Selects the feature to which all geometry belongs that is converted next. Null means no feature.
 // If `naming` is true, the feature's name is read even if the recipe doesn't ask for names.
 void dtarnFileSetLayerAttribute(dtarnFile* job, const ZemModelitem* feature, bool naming);

@@ -212,7 +212,7 @@ int dtarnModelConvertFeature(dtarnFile* job) {
   constexpr uint32_t kOutputs = DVF_OUTPUT_DATUM_PLANE | DVF_OUTPUT_DATUM_CURVE |
                                 DVF_OUTPUT_DATUM_POINT | DVF_OUTPUT_DATUM_AXIS |
                                 DVF_OUTPUT_DATUM_CSYS | DVF_OUTPUT_COSMETIC_GEOM;
-  const bool hasMore = (job->file->outputFlags & kOutputs) || job->annotationFlags;
+  const bool hasMore = (job->file->outputFlags & kOutputs) || dtarnFileListsFeatures(job);
   if (!hasMore && !(job->file->outputFlags & DVF_OUTPUT_SOLID)) return 0;
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_PART, "Converting datums of %s model\n",
              job->model->variant ? "an inherited" : "base");

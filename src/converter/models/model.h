@@ -128,6 +128,7 @@ struct dtarnModel : dtarnRecordOwner {
   // features have inserted the model into the converted one (inheritance features), the text begins
   // with their ids. The item's own id starts at `itemIdPos`.
   double outline[6] = {0, 0, 0, 1, 1, 1};  // min x y z, max x y z
+  bool lacksOutline = false;               // the host has none, since the model has no solids
   double placement[16] = {};               // transform of all geometry, used if `placed` is true
   bool placed = false;
   bool ecadBoard = false;

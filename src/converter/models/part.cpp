@@ -15,7 +15,16 @@
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/output/output.h"
 #include "structure/dvf/output/output_selection.h"
+#include "structure/dvf/shapes/shape.h"
 #include "structure/dvf/tolerance.h"
+
+namespace {
+
+bool hasGeometry(const dvfAssembly* node) {
+  return (node->shape && node->shape->bodies) || node->firstChild;
+}
+
+}  // namespace
 
 int dtarnFileConvertPart(dtarnFile* job) {
   dtarnModel* model = job->model;
@@ -28,6 +37,9 @@ int dtarnFileConvertPart(dtarnFile* job) {
   dtarnForgetTexturedMeshes(job);
   if (!converted) return -1;
   dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_LAYER]);
+  if (model->lacksOutline && dtarnModelIsPart(model) && !hasGeometry(model->node)) {
+    dpgWarning(1, "There is no geometry in %s\n", model->fileName.c_str());
+  }
   const dtarnFaceHelp help(job);
   // Writes the shape files of the model, including those of the nodes for its cables and for its
   // quilts (sets of faces without a solid). They must be written before the next model is
@@ -46,12 +58,8 @@ int dtarnModelReadOutline(dtarnFile* job) {
   dtarnModel* model = job->model;
   ZemPoint3d corners[2] = {};
   const int status = ZemSolidOutlineGet(model->model, corners);
-  if (status == ZEM_TK_E_NOT_FOUND) {  // for example, an assembly whose components aren't loaded
-    if (dtarnModelIsPart(model)) {
-      dpgWarning(1, "There is no geometry in %s\n", model->fileName.c_str());
-    }
-    return 0;
-  }
+  model->lacksOutline = status == ZEM_TK_E_NOT_FOUND;
+  if (model->lacksOutline) return 0;
   if (status != 0) {
     dpgWarning(1, "ZemSolidOutlineGet failed in dtarnFileConvertPart [%s]\n",
                model->fileName.c_str());

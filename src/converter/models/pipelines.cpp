@@ -1,6 +1,9 @@
 // Converts the pipelines of an assembly: the mesh of each pipeline, and the names of the items that
 // it connects.
+#include <algorithm>
 #include <string>
+#include <unordered_set>
+#include <utility>
 
 #include "converter/client/host.h"
 #include "converter/client/host_array.h"
@@ -18,6 +21,7 @@
 #include "converter/models/tessellation_input.h"
 #include "driver/dvcon/progress.h"
 #include "foundation/dpg/error.h"
+#include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/output/library.h"
@@ -64,7 +68,10 @@ void dtarnFileAddPipelineConnections(dtarnFile* job, int32_t pipeline, dvfAttrib
   }
 }
 
-void addConnections(dtarnFile* job, const ZemModelitem* pipeline) {
+// Writes what a pipeline connects onto the current node, which is the pipeline's own if `hasNode` is
+// true. All pipelines of an assembly would replace each other's connections on the assembly's node,
+// so a warning takes their place there, once in a job.
+void addConnections(dtarnFile* job, const ZemModelitem* pipeline, bool hasNode) {
   const dtarnModel* model = job->model;
   dtarnHostArray<ZemPipelineConnection> from, to;
   const int status = ZemPipelineConnectionsGet(pipeline, &model->path, &from.data, &to.data);
@@ -73,6 +80,15 @@ void addConnections(dtarnFile* job, const ZemModelitem* pipeline) {
       dpgWarning(1, "What pipeline %d of %s connects isn't known (err = %d)\n", pipeline->id,
                  model->fileName.c_str(), status);
     }
+    return;
+  }
+  if (!hasNode) {
+    const bool isEmpty = from.count == 0 && to.count == 0;
+    if (isEmpty || std::exchange(dtarnState.lostConnectionsAreTold, true)) return;
+    dpgWarning(1,
+               "What pipelines connect is missing, such as those of %s: attrFlag/Pipeline=16 makes "
+               "them components, which can tell\n",
+               model->fileName.c_str());
     return;
   }
   dvfAttributeGroup* group = dvfAssemblyFindAttributeGroup(model->node, kPipelineGroup);
@@ -98,14 +114,30 @@ bool readMesh(const ZemModelitem* pipeline, ZemTessellationInput input, dtarnMes
   return false;
 }
 
-void setLevel(dtarnFile* job, const ZemModelitem* pipeline, int number) {
+// Makes the component of a pipeline the current node. `taken` has the components of the assembly's
+// earlier pipelines, which can have the same name.
+void setLevel(dtarnFile* job, const ZemModelitem* pipeline, int number,
+              std::unordered_set<const dvfAssembly*>* taken) {
   dtarnModel* model = job->model;
   char16_t label[ZEM_NAME_SIZE] = {};
   const std::string name = ZemPipelineLabelGet(pipeline, label) == 0
                                ? dtarnNarrow(label)
                                : model->modelName + "_" + std::to_string(number);
-  dvfFileSetAttributeValue(job->file, job->attributes[DTARN_ATTR_PIPELINE], name.c_str());
-  model->node = dvfAssemblyCreateLevelPath(job->file, model->node);
+  std::string level = name;
+  std::replace(level.begin(), level.end(), '/', '_');  // a '/' would make two components
+  const int32_t attribute = job->attributes[DTARN_ATTR_PIPELINE];
+  dvfFileSetAttributeValue(job->file, attribute, level.c_str());
+  dvfAssembly* node = dvfAssemblyCreateLevelPath(job->file, model->node);
+  dvfFileSetAttributeValue(job->file, attribute, name.c_str());
+  // The recipe can give pipelines a component of another name, which they share.
+  const std::string shown = dpgEmptyIfNull(node->name);
+  const bool isShared = node == model->node || !shown.ends_with(level);
+  if (!isShared && !taken->insert(node).second) {
+    taken->insert(node = dvfAssemblyCreateNamesake(node));
+  }
+  model->node = node;
+  if (isShared || level == name) return;
+  dvfAssemblySetName(node, (shown.substr(0, shown.size() - level.size()) + name).c_str());
 }
 
 // Returns the appearance with the pipeline's own colour, or null if it has none.
@@ -121,7 +153,7 @@ dappAppearance* ownAppearance(dtarnFile* job, const ZemModelitem* pipeline) {
 }
 
 void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
-                     ZemTessellationInput input) {
+                     ZemTessellationInput input, std::unordered_set<const dvfAssembly*>* taken) {
   dvconProgressUpdate();
   dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE, "Proccessing PipeLine [%d]\n",
              pipeline->id);
@@ -132,10 +164,10 @@ void convertPipeline(dtarnFile* job, const ZemModelitem* pipeline, int number,
   if (!appearance) appearance = ownAppearance(job, pipeline);
   if (!appearance) appearance = dtarnFileAddSurfaceColour(job, dtarnModelLook(job->model).get());
   const dtarnNodeScope scope(job->model);
-  if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number);
+  if (dtarnAttributeFlags(job, DTARN_ATTR_PIPELINE) != 0) setLevel(job, pipeline, number, taken);
   dglFace* face = dvfAssemblyAddFaceWithLoops(job->file, job->model->node, nullptr, nullptr);
   dtarnFileAddMesh(job, face, "Pipeline", pipeline->id, &mesh);
-  addConnections(job, pipeline);
+  addConnections(job, pipeline, job->model->node != scope.node());
 }
 
 int dtarnFileConvertPipelines(dtarnFile* job) {
@@ -159,8 +191,9 @@ int dtarnFileConvertPipelines(dtarnFile* job) {
   dtarnFileLeaveFeature(job);
   if (!dtarnFileTakesSolid(job)) return 0;
   job->file->context.bodyKind = DVF_BODY_SOLID;
+  std::unordered_set<const dvfAssembly*> taken;
   for (int i = 0; i < pipelines.count; i++) {
-    convertPipeline(job, &pipelines.data[i], i, input.handle);
+    convertPipeline(job, &pipelines.data[i], i, input.handle, &taken);
     dvfFileDeleteAttributeValue(job->file, job->attributes[DTARN_ATTR_PIPELINE]);
   }
   return 0;

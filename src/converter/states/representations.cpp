@@ -143,6 +143,10 @@ std::shared_ptr<const Paths> findNamed(const Visit& visit) {
   return search.paths;
 }
 
+dvfAssembly* findNode(const dtarnFile* job, const ZemAsmcomppath& path, int32_t depth) {
+  return drcpTreeFindIdPath(job->model->node->firstChild, depth, path.ids, 1);
+}
+
 dvfStateNode* entryOf(const Visit& visit, const ZemSimprepdataItem& item) {
   return dvfStateNodeFindPath(visit.root, item.path, item.pathLength, true);
 }
@@ -157,6 +161,38 @@ int dtarnSimprepItemVisitAction(const ZemSimprepdataItem* item, int status, void
 void warnOfRule(const Visit& visit, int rule) {
   dpgWarning(1, "Unknown SimpRep item rule %d used in %s - cannot convert\n", rule,
              visit.name.c_str());
+}
+
+// Returns whether the node contains components of the host, which have ids. So it is no pipeline or
+// cable, but sorts components by an attribute.
+bool hasComponents(const dvfAssembly* node) {
+  for (const dvfAssembly* child = node->firstChild; child; child = child->nextSibling) {
+    if (child->id || hasComponents(child)) return true;
+  }
+  return false;
+}
+
+// A representation can leave out all components without a rule. The pipelines, cables and quilts of
+// the assembly itself stay visible. If they are components in the result, the others are hidden one
+// by one, since a state can't name those that have no id.
+void keepOwnContents(const Visit& visit) {
+  if (visit.includes) return;
+  const dvfAssembly* assembly = visit.job->model->node;
+  if (visit.base.count > 0) assembly = findNode(visit.job, visit.base, visit.base.count);
+  const dvfAssembly* first = assembly ? dvfAssemblyFirstComponent(assembly) : nullptr;
+  bool hasOwn = false;
+  for (const dvfAssembly* component = first; component; component = component->nextSibling) {
+    if (component->id) continue;
+    if (hasComponents(component)) return;
+    hasOwn = true;
+  }
+  if (!hasOwn) return;
+  visit.root->flags |= DVF_STATE_NODE_CHILDREN_VISIBLE;
+  for (const dvfAssembly* component = first; component; component = component->nextSibling) {
+    if (!component->id) continue;
+    dvfStateNode* entry = dvfStateFindChild(visit.root, component->id, true);
+    if (!(entry->flags & DVF_STATE_NODE_SELF_SET)) dtarnStateShow(entry, false);
+  }
 }
 
 // ---- Substitutes
@@ -228,10 +264,6 @@ void setShape(const dtarnFile* job, dvfStateNode* entry, int32_t id) {
   hideQuilts(job, entry);
   dvfStateNodeSetAltShapeSource(entry, std::to_string(id).c_str());
   dvfStateNodeDetailsMake(entry)->substituteType = DVF_SUBSTITUTE_PART_REPRESENTATION;
-}
-
-dvfAssembly* findNode(const dtarnFile* job, const ZemAsmcomppath& path, int32_t depth) {
-  return drcpTreeFindIdPath(job->model->node->firstChild, depth, path.ids, 1);
 }
 
 // Returns whether the component, or an assembly above it, is converted into a structure file of its
@@ -409,9 +441,11 @@ int dtarnSimprepSubasmSubstitute(Visit* visit, const ZemSimprepdataItem& item) {
         "Skipping the conversion of Sub-Asm rep [%s], as there are no rules defined for this "
         "rep\n",
         name.c_str());
+    keepOwnContents(below);
     return 0;
   }
   const bool isPossible = data.visit(dtarnGuarded<dtarnSimprepItemVisitAction>, &below);
+  keepOwnContents(below);
   visit->isSubstituted |= below.isSubstituted;
   return isPossible ? 0 : -1;
 }
@@ -620,6 +654,7 @@ void convertOfAssembly(const All& all, const ZemSimprep& simprep) {
   Visit visit = {all.job,  made.root, dtarnStatePath(all.job, nullptr, 0), {simprep}, name,
                  includes, false};
   if (!data.visit(dtarnGuarded<dtarnSimprepItemVisitAction>, &visit)) return;
+  keepOwnContents(visit);
   made.root->flags |= DVF_STATE_NODE_SELF_SET | DVF_STATE_NODE_SELF_VISIBLE;
   addState(all, &made, simprep, visit);
 }

@@ -422,6 +422,29 @@ TEST_F(States, ASubAssemblyIsShownAroundHiddenComponents) {
   EXPECT_THAT(shownThemselves["SMALL"], ElementsAre("", "41", "41/7"));
 }
 
+// States know components by their ids, and pipelines that are components have none.
+TEST_F(States, PipelinesOfAnAssemblyStayVisibleAroundHiddenComponents) {
+  model("wedge.prt", kWedge);
+  model("rig.asm",
+        R"({"components": [{"id": 7, "model": "wedge.prt"}, {"id": 8, "model": "wedge.prt"}],
+    "pipelines": [{"id": 1, "name": "COLD", "radius": 2, "points": [[0, 0, 50], [90, 0, 50]]}],
+    "representations": [{"id": 5, "name": "HALF", "others": "exclude", "rules": {"7": "include"}}]})");
+  model("top.asm",
+        R"({"components": [{"id": 41, "model": "rig.asm"}, {"id": 42, "model": "rig.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "others": "exclude",
+                         "rules": {"41": {"representation": "HALF"}}}]})");
+  settings("adapter/convPipelines=1\nadapter/attrFlag/Pipeline=16\n");
+  const auto visible = [](const char* state) {
+    std::string paths;
+    for (const auto& [path, seen] : scenes[state]) paths += seen.isVisible ? path + " " : "";
+    return paths;
+  };
+  EXPECT_EQ(convert("rig.asm"), 0) << messages_;
+  EXPECT_EQ(visible("HALF"), "0 7 ");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(visible("SMALL"), "41/0 41/7 ");
+}
+
 TEST_F(States, APartThatAnAssemblyHasChangedIsShownWhole) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
