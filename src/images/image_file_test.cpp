@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <png.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <zlib.h>
 
 #include <random>
 
@@ -243,6 +245,30 @@ TEST(dpiImageFile, ChecksPicturesThatAreCopied) {
   }
 }
 
+// A text of 8 MB takes 8 kB in the file.
+TEST(dpiImageFile, TextsBesidePicturesTakeNoMemory) {
+  dpiImageFile source("source");
+  source.image = testPicture(19, 13);
+  ASSERT_EQ(dpiImageFileSave((folder.path + "a.png").c_str(), &source, DPI_FILE_PNG), 0);
+  std::string picture = folder.read("a.png");
+  const std::string text(7900000, 'A');
+  std::string packed(compressBound(text.size()), '\0');
+  uLongf size = packed.size();
+  ASSERT_EQ(compress(reinterpret_cast<Bytef*>(packed.data()), &size,
+                     reinterpret_cast<const Bytef*>(text.data()), text.size()),
+            Z_OK);
+  const std::string data = "zTXtk" + std::string(2, '\0') + packed.substr(0, size);
+  const uLong sum = crc32(0, reinterpret_cast<const Bytef*>(data.data()), data.size());
+  const std::string chunk = bigEndian(data.size() - 4) + data + bigEndian(sum);
+  constexpr size_t kFirstChunkEnd = 33;
+  for (int i = 0; i < 100; i++) picture.insert(kFirstChunkEnd, chunk);
+  rusage before, after;
+  getrusage(RUSAGE_SELF, &before);
+  EXPECT_TRUE(dpiImageFileCheck(folder.write("texts.png", picture).c_str()));
+  getrusage(RUSAGE_SELF, &after);
+  EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 100 << 10) << "in kB";
+}
+
 // ---- Files written byte by byte
 
 TEST(dpiImageFile, ReadsFormatsByteByByte) {
@@ -355,6 +381,14 @@ TEST(dpiImageFile, RefusesWhatItCantRead) {
   const auto cut = [&changed](const char* name, size_t size) {
     return changed(name, 0, "").substr(0, size);
   };
+  // Repeats the last scan of a progressive picture, which changes nothing in it.
+  const auto withManyScans = [&changed](const char* name) {
+    std::string contents = changed(name, 0, "");
+    const size_t end = contents.rfind("\xFF\xD9"), scan = contents.rfind("\xFF\xDA");
+    const std::string last = contents.substr(scan, end - scan);
+    for (int i = 0; i < 100; i++) contents.insert(end, last);
+    return contents;
+  };
   const struct {
     const char* name;
     std::string file;
@@ -374,6 +408,7 @@ TEST(dpiImageFile, RefusesWhatItCantRead) {
       {"a GIF without a picture", "a.gif", cut("colour.gif", 781) + ";", 6013},
       {"half a GIF", "a.gif", cut("colour.gif", 900), 6013},
       {"half a JPEG", "a.jpg", cut("colour.jpg", 450), 6014},
+      {"a JPEG of many scans", "a.jpg", withManyScans("progressive.jpg"), 6014},
       {"half a TIFF", "a.tif", cut("colour.tif", 100), 6035},
       {"an SVT that is no square", "a.svt", std::string(1000, 0), 6029},
       {"a small SVT", "a.svt", std::string(1024, 0), 6030},

@@ -67,6 +67,26 @@ bool readHeader(Codec<jpeg_decompress_struct>* codec, FILE* stream) {
          });
 }
 
+// Returns the number of scans in a picture, and moves back to the start of the file. A progressive
+// picture has about ten. Each scan takes time for the whole picture, though it can have only a few
+// bytes.
+int countScans(FILE* stream) {
+  enum { FILL = 0xFF, STUFFED = 0, TEM = 1, RST0 = 0xD0, SOI = 0xD8, EOI = 0xD9, SOS = 0xDA };
+  int count = 0;
+  for (int byte = getc(stream); byte != EOF; byte = getc(stream)) {
+    if (byte != FILL) continue;
+    while (byte == FILL) byte = getc(stream);
+    if (byte == EOI) break;
+    if (byte == STUFFED || byte == TEM || (byte >= RST0 && byte <= SOI)) continue;
+    if (byte == SOS) count++;
+    // All other markers are followed by the length of their data, which includes the length itself.
+    const int high = getc(stream), length = high * 256 + getc(stream);
+    if (length > 2) fseek(stream, length - 2, SEEK_CUR);
+  }
+  rewind(stream);
+  return count;
+}
+
 JSAMPROW allocateRow(j_common_ptr info, JDIMENSION width, int components) {
   return info->mem->alloc_sarray(info, JPOOL_IMAGE, width * components, 1)[0];
 }
@@ -142,6 +162,8 @@ int dpiJpegLoad(dpiImageFile* file) {
   const auto fail = [file] {
     return dpgError(6014, 1, "Read error while reading file [%s]\n", file->name.c_str());
   };
+  constexpr int kMostScans = 100;
+  if (countScans(file->stream->stream) > kMostScans) return fail();
   Codec<jpeg_decompress_struct> codec;
   jpeg_decompress_struct* info = &codec.info;
   if (!readHeader(&codec, file->stream->stream)) return fail();

@@ -77,6 +77,9 @@ void readHeader(Checker* checker, FILE* stream) {
       PNG_LIBPNG_VER_STRING, &checker->exit, leave, [](png_structp, png_const_charp) {});
   if (png) checker->info = png_create_info_struct(png);
   if (!checker->info) longjmp(checker->exit.back, 1);
+  // Texts beside the picture can be 1,000 times as large as in the file, so none is read.
+  constexpr png_uint_32 kNone = 1;
+  png_set_chunk_cache_max(png, kNone);
   png_init_io(png, stream);
   png_read_info(png, checker->info);
 }

@@ -345,6 +345,33 @@ TEST_F(Finish, AnArchivedJobTouchesNobodyElsesFiles) {
   EXPECT_EQ(contents("out/output.zip"), "good.kss good.ol ");
 }
 
+// The sender of an archive can name any path for the result.
+TEST_F(Finish, AnArchivedJobReplacesOnlyResultsWhereItsJobFileSays) {
+  const std::string result = testHome.path + "results/good";
+  testHome.write("sent/job.paj", "<publish><input filename=\"good.prt\" /><output path=\"" +
+                                     result + "\" /></publish>");
+  testHome.write("sent/good.prt", "{}");
+  const std::string archive = testHome.write("out/1.zip", "");
+  ASSERT_EQ(dfuZipCreate((testHome.path + "sent").c_str(), archive.c_str()), 0);
+  testHome.writeRecipe(settings_);
+  EXPECT_EQ(run({}, {"-p" + testHome.path + "out/chosen", "-jzip", archive}), 0);
+  EXPECT_EQ(contents("out/chosen.zip"), "good.kss good.ol ");
+
+  const auto runWithoutPath = [&] {
+    return runDriver({"-vl" + testHome.path + "log", "-vc", "-jzip", archive}, convert,
+                     closeModels);
+  };
+  for (const char* round : {"new", "replaced"}) {
+    SCOPED_TRACE(round);
+    EXPECT_EQ(runWithoutPath(), 0);
+    EXPECT_EQ(contents("results/good.zip"), "good.kss good.ol ");
+  }
+  EXPECT_EQ(filesIn("results"), ".left_by_jobs good.zip ");
+  testHome.write("results/good.zip", "mine");
+  EXPECT_EQ(runWithoutPath(), 1);
+  EXPECT_EQ(testHome.read("results/good.zip"), "mine");
+}
+
 // The job file asks for three versions. Two differ only in their names; the installation's program
 // makes the third.
 TEST_F(Finish, AJobFileAsksForMoreVersionsOfTheShapes) {

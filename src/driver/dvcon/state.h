@@ -63,7 +63,8 @@ struct dvconJobValues {
   dfuEarlierFiles earlierFiles;  // with the same names as unpacked ones
   std::string outputFolder;      // only for this job, removed after it
   std::string outputArchive;
-  std::string thumbnailOrder;  // path of the file DVCON_THUMBNAIL_ORDER that came with the job
+  bool ownsOutputPath = false;  // the job file names the output path, and the run has none
+  std::string thumbnailOrder;   // path of the file DVCON_THUMBNAIL_ORDER that came with the job
   std::vector<std::string> unpacked;  // all files of the archive
 
   // The recipe (the name of a settings file) and the output path of the run. The job file may

@@ -119,6 +119,14 @@ bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
          (dpgPathCreate(kept.c_str(), false) >= 0 && moveAway(*files, name));
 }
 
+void dfuEarlierFilesRemoveFolders(dfuEarlierFiles* files) {
+  // A folder comes before those in it, so these are removed first.
+  for (auto folder = files->madeFolders.rbegin(); folder != files->madeFolders.rend(); folder++) {
+    plat::Rmdir(folder->c_str());
+  }
+  files->madeFolders.clear();
+}
+
 void dfuEarlierFilesRestore(dfuEarlierFiles* files) {
   if (!files->keptIn.empty()) putBack(files->keptIn, files->folder);
   dpgFolderUnlock(files->lock);

@@ -3,12 +3,14 @@
 // process that unpacks there puts them back.
 #pragma once
 
+#include <set>
 #include <string>
 
 struct dfuEarlierFiles {
   std::string folder;  // the folder where the files belong, ends with '/'
   std::string keptIn;  // the hidden folder, ends with '/'; "" when no file is kept
   int lock = -1;       // on `folder`: nobody else unpacks there until the files are back
+  std::set<std::string> madeFolders = {};  // new folders that the archive has needed
 };
 
 // Locks `folder`, in which an archive will be unpacked. Waits at most `seconds` for other processes
@@ -20,6 +22,9 @@ bool dfuEarlierFilesBegin(dfuEarlierFiles* files, const std::string& folder, int
 // from the target folder into a hidden folder. Returns false when that fails. Returns true also
 // when there is no such file.
 bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name);
+
+// Removes the folders that unpacking has made, unless they contain anything.
+void dfuEarlierFilesRemoveFolders(dfuEarlierFiles* files);
 
 // Moves all files back that dfuEarlierFileKeep has moved into the hidden folder. They replace the
 // unpacked files of the same names. Then releases the lock on the folder.

@@ -32,9 +32,10 @@ constexpr int64_t kMostExpansion = 1032;  // with deflate, two bits can stand fo
 
 // Returns the name of an archive's entry relative to the target folder, with single slashes.
 // Returns "" for names that must not be unpacked: absolute names, drive letters, names with "..",
-// and the hidden files that jobs leave for later jobs (dfuIsLeftByJob). Backslashes count as
-// slashes.
+// the hidden files that jobs leave for later jobs (dfuIsLeftByJob), and files more than 50 folders
+// deep, since finding a file takes time for each folder above it. Backslashes count as slashes.
 std::string nameBelow(std::string name) {
+  constexpr int kMostFolders = 50;
   std::replace(name.begin(), name.end(), '\\', '/');
   if (name.starts_with('/')) return "";
   std::string below;
@@ -46,7 +47,8 @@ std::string nameBelow(std::string name) {
     begin = end + 1;
   }
   const bool hasDrive = below.size() >= 2 && below[1] == ':';
-  return hasDrive ? "" : below;
+  const bool isDeep = std::count(below.begin(), below.end(), '/') > kMostFolders;
+  return hasDrive || isDeep ? "" : below;
 }
 
 // Returns the name of an entry that isn't marked as UTF-8. Unix programs store names as they are. A
@@ -171,8 +173,18 @@ class Unpacker {
       return fail("Failed to open Current file of the zipfile \"%s\"\n");
     }
     const std::string path = folder_ + name;
-    return dpgPathCreate(path.c_str(), false) >= 0 && makeRoom(name) &&
+    const int madeFolders = dpgPathCreate(path.c_str(), false);
+    if (earlierFiles_) noteFolders(name, madeFolders);
+    return madeFolders >= 0 && makeRoom(name) &&
            writeFile(path, name, information.uncompressed_size);
+  }
+
+  // Notes the last `count` folders in the path `name`, which are new.
+  void noteFolders(const std::string& name, int count) {
+    for (size_t end = name.rfind('/'); count > 0 && end != std::string::npos; count--) {
+      earlierFiles_->madeFolders.insert(folder_ + name.substr(0, end));
+      end = end > 0 ? name.rfind('/', end - 1) : std::string::npos;
+    }
   }
 
   bool makeRoom(const std::string& name) {

@@ -194,6 +194,8 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
   folder.write("in/kept", "kept");
   fs::create_directory_symlink(folder.path + "in", folder.path + "out/Link");
   fs::create_symlink(folder.path + "in/kept", folder.path + "out/file");
+  std::string deep;
+  for (int level = 0; level < 51; level++) deep += "d/";
   pack({{"../up", "x"},
         {"/tmp/absolute", "x"},
         {"..\\up", "x"},
@@ -206,8 +208,10 @@ TEST_F(dfuZip, NoNameLeavesTheFolder) {
         {"sub/.unfinished_1", "x"},
         {".temporary_1", "x"},
         {".left_by_jobs", "x"},
+        {".LEFT_BY_JOBS", "x"},
         {".frame.ed.shapes", "x"},
         {std::string(3000, 'n'), "x"},
+        {deep + "x", "x"},
         {"file", "replaces the link"},
         {"sub\\a//./b", "inside"},
         {"sub/c:/b", "a folder like any other"}});

@@ -10,6 +10,7 @@
 
 #include "foundation/dpg/filecopy.h"
 #include "platform/plat/file.h"
+#include "platform/plat/find.h"
 
 namespace {
 
@@ -129,4 +130,4 @@ bool dpgJobFilesHas(const std::string& folder, const std::string& name) {
   return !contents.empty() && readList(folder).count(contents + " " + name) > 0;
 }
 
-bool dpgJobFilesIsList(std::string_view name) { return name == kJobFileList; }
+bool dpgJobFilesIsList(std::string_view name) { return plat::MatchName(kJobFileList, name); }

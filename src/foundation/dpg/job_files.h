@@ -32,6 +32,6 @@ bool dpgJobFilesBring(
 // has changed it since.
 bool dpgJobFilesHas(const std::string& folder, const std::string& name);
 
-// Returns true for ".left_by_jobs", the name of the list in which jobs record their files. The list
-// is never packed or unpacked.
+// Returns true for ".left_by_jobs", the name of the list in which jobs record their files, also in
+// capitals. The list is never packed or unpacked.
 bool dpgJobFilesIsList(std::string_view name);

@@ -275,6 +275,7 @@ void dregNodeAppendValue(dregNode* node, dregValue* value) {
   assert(!value->node);
   value->node = node;
   value->next = value->nextSameHash = nullptr;
+  value->previous = node->lastValue;
   value->hash = hashName(value->name);
   (node->lastValue ? node->lastValue->next : node->firstValue) = value;
   node->lastValue = value;
@@ -293,12 +294,14 @@ void dregValueDelete(dregValue* value) {
   }
   dregNode* node = value->node;
   if (node) {
-    dregValue* previous = nullptr;
-    for (dregValue* v = node->firstValue; v != value; v = v->next) previous = v;
-    (previous ? previous->next : node->firstValue) = value->next;
-    if (node->lastValue == value) node->lastValue = previous;
+    (value->previous ? value->previous->next : node->firstValue) = value->next;
+    (value->next ? value->next->previous : node->lastValue) = value->previous;
     node->valueCount--;
-    if (node->index) rebuildIndex(node);
+    if (node->index) {
+      dregValue** link = &node->index[value->hash & (node->indexSize - 1)];
+      while (*link != value) link = &(*link)->nextSameHash;
+      *link = value->nextSameHash;
+    }
   }
   freeValue(value);
 }

@@ -33,6 +33,7 @@ struct dregNode {
 struct dregValue {
   dregNode* node;
   dregValue* next;
+  dregValue* previous;
   dregValue* nextSameHash;
   char* string;  // may be null
   uint32_t hash;

@@ -731,6 +731,7 @@ TEST_F(Exact, CurvesOfTheirOwn) {
 }
 
 TEST_F(Exact, FaultsAreNamed) {
+  const std::string deep = "\"solids\": " + std::string(100, '[') + std::string(100, ']');
   const struct {
     const char* name;
     const char* text;
@@ -779,6 +780,8 @@ TEST_F(Exact, FaultsAreNamed) {
        "solids[0].extrusion.outline crosses itself"},
       {"key twice", "\"solids\": [{\"id\": 1,\n\"sphere\": 5, \"id\"\n: 2}]",
        "an object has the key \"id\" twice, again in line 2"},
+      {"too many levels", deep.c_str(),
+       "there are more than 100 levels of lists and objects in line 1"},
       {"surface", R"("faces": [{"id": 1, "surface": {"plain": true}}])",
        "faces[0].surface is of no known form"},
       {"no range", R"("faces": [{"id": 1, "surface": {"plane": true}}])",

@@ -15,7 +15,8 @@ namespace host {
 
 namespace {
 
-// Reads a text only to find an object that has a key twice. The parser would keep the last of the
+// Reads a text only to find an object that has a key twice, or values that are nested so deeply that
+// others would run out of stack. For a key that comes twice, the parser would keep the last of the
 // two values and silently drop the other. Its own callbacks could tell that, too, but with them it
 // looks through a whole list again after each object in it.
 class KeyCheck : public nlohmann::json_sax<json> {
@@ -28,17 +29,16 @@ class KeyCheck : public nlohmann::json_sax<json> {
  private:
   bool start_object(size_t) override {
     keys_.emplace_back();
-    return true;
+    return enter();
   }
   bool end_object() override {
     keys_.pop_back();
-    return true;
+    return leave();
   }
   bool key(string_t& key) override {
     if (keys_.back().insert(key).second) return true;
-    const auto line = 1 + std::count(text_.begin(), text_.begin() + stream_.tellg(), '\n');
     throw std::runtime_error("an object has the key \"" + key + "\" twice, again in line " +
-                             std::to_string(line));
+                             std::to_string(line()));
   }
   // The parser that reads the text afterwards reports the error.
   bool parse_error(size_t, const std::string&, const nlohmann::detail::exception&) override {
@@ -52,12 +52,27 @@ class KeyCheck : public nlohmann::json_sax<json> {
   bool number_float(number_float_t, const string_t&) override { return true; }
   bool string(string_t&) override { return true; }
   bool binary(binary_t&) override { return true; }
-  bool start_array(size_t) override { return true; }
-  bool end_array() override { return true; }
+  bool start_array(size_t) override { return enter(); }
+  bool end_array() override { return leave(); }
+
+  bool enter() {
+    constexpr int kMostLevels = 100;
+    if (++depth_ <= kMostLevels) return true;
+    throw std::runtime_error("there are more than " + std::to_string(kMostLevels) +
+                             " levels of lists and objects in line " + std::to_string(line()));
+  }
+  bool leave() {
+    depth_--;
+    return true;
+  }
+  std::ptrdiff_t line() {
+    return 1 + std::count(text_.begin(), text_.begin() + stream_.tellg(), '\n');
+  }
 
   const std::string& text_;
   std::istringstream stream_;                // tells how far the parser has come
   std::vector<std::set<std::string>> keys_;  // of the objects that are open, the innermost last
+  int depth_ = 0;                            // how many objects and lists are open
 };
 
 }  // namespace

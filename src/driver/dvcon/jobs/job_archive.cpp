@@ -160,6 +160,7 @@ std::string dvconJobExtractJobFile(const std::string& archive) {
       }
       dpgRemove(file.c_str());
     }
+    dfuEarlierFilesRemoveFolders(&job.earlierFiles);
     return "";
   }
   job.unpacked = files;

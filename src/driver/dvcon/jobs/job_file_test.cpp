@@ -429,7 +429,7 @@ TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {
 
 TEST_F(JobFile, NoPasswordStaysOfAnArchiveThatCannotBeUsed) {
   const std::string job = "<publish><input filename=\"a.prt\" password=\"s3cret\" /></publish>";
-  for (const char* name : {"a.paj", "b.paj", "z.prt"})
+  for (const char* name : {"a.paj", "b.paj", "sub/deep/c.prt", "z.prt"})
     testHome.write(std::string("two/") + name, job);
   const std::string archive = folder_ + "1.zip";
   for (const std::string state : {"whole", "damaged", "cut off"}) {
@@ -457,6 +457,7 @@ TEST_F(JobFile, NoPasswordStaysOfAnArchiveThatCannotBeUsed) {
                   testing::Not(testing::HasSubstr("s3cret")));
       EXPECT_THAT(unpacked.read(name), testing::HasSubstr("\"******\""));
     }
+    EXPECT_EQ(testHome.has("jobs/sub"), isWhole);
   }
 }
 

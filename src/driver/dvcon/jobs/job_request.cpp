@@ -14,6 +14,7 @@
 #include "foundation/dpg/file.h"
 #include "foundation/dpg/filecopy.h"
 #include "foundation/dpg/filename.h"
+#include "foundation/dpg/job_files.h"
 #include "foundation/dpg/memory.h"
 #include "foundation/dpg/temporaries.h"
 #include "foundation/dpg/text.h"
@@ -62,6 +63,25 @@ bool makeOutputFolder(const std::string& jobFolder) {
   dpgFileCopy((run.outputPath + name).c_str(), ("/proc/self/fd/" + std::to_string(found)).c_str());
   dpgClose(found);
   return true;
+}
+
+// Packs the output of a job into the archive that its job file names. That may lie anywhere and have
+// the name of a user's own file, so only an archive that an earlier job has left is replaced.
+// Returns false after an error.
+bool packWhereJobFileSays(const std::string& output, const std::string& archive) {
+  const std::string folder = folderOf(archive), name = archive.substr(folder.size());
+  const dpgOwned<char> packed(dpgTempDirectoryCreate(folder.c_str(), "archive"));
+  if (!packed) return false;
+  const std::string file = dpgTemporaryHold(packed.get()) + name;
+  std::string inTheWay;
+  const bool isPacked = dfuZipCreate(output.c_str(), file.c_str()) == 0 &&
+                        dpgJobFilesBring(folder, {{.from = file, .name = name}}, &inTheWay);
+  dpgDirectoryRemoveTree(packed.get());
+  if (!inTheWay.empty()) {
+    dpgError(13048, 1, "%s isn't from a job and stays: the job file must name another path\n",
+             inTheWay.c_str());
+  }
+  return isPacked;
 }
 
 int32_t fileTypeOf(const std::string& file) {
@@ -143,6 +163,8 @@ bool dvconJobRequestRead(const std::string& jobFile, bool isArchive, dvconReques
     return false;
   }
 
+  if (!job.archive.empty() && !job.outputPathBefore.empty()) run.outputPath = job.outputPathBefore;
+  job.ownsOutputPath = run.outputPath != job.outputPathBefore;
   const std::string jobFolder = folderOf(job.file);
   // An archive can come from anybody. A recipe that its job file names is foreign wherever it lies,
   // since it may have come earlier or belong to the sender. The recipe that the user has chosen,
@@ -188,8 +210,11 @@ bool dvconJobIsArchive() { return !dvconRunState.job.archive.empty(); }
 bool dvconJobOutputPack() {
   const dvconJobValues& job = dvconRunState.job;
   const char* archive = job.outputArchive.c_str();
-  if (!dpgTemporaryIsOwn(job.outputFolder) ||
-      dfuZipCreate(dpgTemporaryHold(job.outputFolder).c_str(), archive) != 0) {
+  const std::string output = dpgTemporaryHold(job.outputFolder);
+  const bool isPacked = dpgTemporaryIsOwn(job.outputFolder) &&
+                        (job.ownsOutputPath ? packWhereJobFileSays(output, job.outputArchive)
+                                            : dfuZipCreate(output.c_str(), archive) == 0);
+  if (!isPacked) {
     dpgError(13048, 1, "Failed to create zip [%s] of output content\n", archive);
     return false;
   }

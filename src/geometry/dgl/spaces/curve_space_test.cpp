@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "geometry/dgl/forms/nurb_form.h"
 #include "geometry/dgl/search/find.h"
+#include "geometry/dgl/spaces/sample.h"
 #include "geometry/dgl/test_surfaces.h"
 #include "geometry/dnrb/surface_curves.h"
 #include "platform/plat/env.h"
@@ -390,6 +393,21 @@ TEST(CurveSpace, SidesOfATwistedStripStayStraight) {
   ASSERT_TRUE(psCurve);
   EXPECT_EQ(psCurve->type, DGL_CURVE_LINE);
   EXPECT_LE(distance(surface.get(), psCurve.get(), side.get()), kCoarse);
+}
+
+// A curve that jumps to and fro on its surface could need any number of samples.
+TEST(CurveSpace, WildCurvesHaveFewSamples) {
+  const ExactSurface cylinder(dglSurfaceCreateCylinder(kOrigin, kX, kY, kZ, 1, 1));
+  // The first 800 samples are 2048 / 3 turns apart. Each half of that, and of its halves, ends a
+  // third of a turn away, so the curve seems to jump there, too.
+  const double end = 800 * 2 * std::numbers::pi * 2048 / 3;
+  const ExactCurve manyTurns(trimmed(dglCurveCreateCircle(kOrigin, kX, kY, kZ, 1), 0, end));
+  dglSampleNode* first = nullptr;
+  ASSERT_GE(dglCurveSample({manyTurns.get(), nullptr, cylinder.get(), kTolerance}, &first), 0);
+  int count = 0;
+  for (const dglSampleNode* node = first; node; node = node->next) count++;
+  dglSampleFree(first);
+  EXPECT_LT(count, 10000);
 }
 
 // Bad geometry ends with a null, soon and without a crash.

@@ -92,6 +92,7 @@ class Sampler {
   const dglSampleSource& source_;
   dglSampleNode* first_ = nullptr;
   dglSampleNode* last_ = nullptr;
+  int32_t splitsLeft_ = 5000;  // a curve that needs more jumps everywhere, so its data are damaged
 };
 
 bool Sampler::begin() {
@@ -147,8 +148,9 @@ bool Sampler::advance(double t, uint32_t flags, int32_t depth) {
   guess(t, near);
   dglSampleNode* node = dglSampleInsert(source_, last_, t, near);
   if (!node) return false;
-  if ((depth < kMaxDepth && isLongStep(last_, node)) ||
-      (depth < kMaxLost && losesSurface(last_, node))) {
+  if (splitsLeft_ > 0 && ((depth < kMaxDepth && isLongStep(last_, node)) ||
+                          (depth < kMaxLost && losesSurface(last_, node)))) {
+    splitsLeft_--;
     last_->next = nullptr;
     dpgPoolDelete(node);
     return advance(0.5 * (last_->t + t), DGL_SAMPLE_FIT, depth + 1) && advance(t, flags, depth + 1);

@@ -18,6 +18,13 @@
 
 namespace {
 
+dvfAssembly* createChild(dvfAssembly* node, const char* name) {
+  dvfAssembly* child = dvfAssemblyCreate();
+  dvfAssemblySetName(child, name);
+  dvfAssemblyAddChild(node, child);
+  return child;
+}
+
 dvfAssembly* createLibrary(dvfFile* file, dvfSource* source) {
   dvfAssembly* library = dvfAssemblyCreate();
   dvfAssemblySetName(library, dvfLibraryName(source).c_str());
@@ -114,14 +121,15 @@ dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path) {
     if (name.empty()) continue;
 
     dvfAssembly* child = dvfAssemblyFindChild(node, name);
-    if (!child) {
-      child = dvfAssemblyCreate();
-      dvfAssemblySetName(child, name.c_str());
-      dvfAssemblyAddChild(node, child);
-    }
-    node = child;
+    node = child ? child : createChild(node, name.c_str());
   }
   return node;
+}
+
+dvfAssembly* dvfAssemblyCreateNamesake(const dvfAssembly* node) {
+  dvfAssembly* namesake = createChild(node->parent, node->name);
+  namesake->iconCode = node->iconCode;
+  return namesake;
 }
 
 void dvfAssemblySetLevelIcons(const dvfFile* file, const dvfAssembly* start, dvfAssembly* end) {

@@ -35,6 +35,9 @@ dvfAssembly* dvfAssemblyReferenceVariant(dvfFile* file, dvfAssembly* node, dvfAs
 // and so on. Missing nodes are created.
 dvfAssembly* dvfAssemblyFindOrCreatePath(dvfAssembly* node, const char* path);
 
+// Creates an empty node with the name, icon and parent of `node`.
+dvfAssembly* dvfAssemblyCreateNamesake(const dvfAssembly* node);
+
 // The recipe can sort components by attributes, such as material and vendor. Returns the node below
 // `node` for the attribute values that the file has now, such as "steel/vendor_x", and creates it
 // if it is missing. Returns `node` itself if there are no such attributes.

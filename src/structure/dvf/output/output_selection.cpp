@@ -367,6 +367,15 @@ dvfLookStorage dvfFileLookStorage(const dvfFile* file) {
   return {!isPlain && lightWriterCount(file) == 0, !isPlain && !isForOldViewers};
 }
 
+bool dvfFileTakesDatums(const dvfFile* file) {
+  const dvfWriterTable& w = dvfWriters;
+  return std::none_of(file->shapeWriters, file->shapeWriters + file->shapeWriterCount,
+                      [&](dvfShapeWriter writer) {
+                        return writer == w.olV4 || writer == w.olV6 || writer == w.olV7 ||
+                               writer == w.ksg || otherFormatOf(writer, &dvfFormatWriter::shape);
+                      });
+}
+
 dvfColourStorage dvfFileColourStorage(const dvfFile* file) {
   bool isForViewer = true, ofComponents = true;
   for (const dvfFormat& format : dvfFormats()) {

@@ -83,6 +83,10 @@ struct dvfLookStorage {
 };
 dvfLookStorage dvfFileLookStorage(const dvfFile* file);
 
+// Returns true if all shape files that the job writes can store datum points, axes and coordinate
+// systems. Those for viewers before release 700, light ones, scenes and listings can't.
+bool dvfFileTakesDatums(const dvfFile* file);
+
 // Returns true if the recipe asks for the current format of the viewer and for author states (saved
 // presentations of the model). `adapter` is the section "adapter" of the recipe.
 bool dvfFileIsKStelOutput(const dregNode* adapter);
