@@ -23,6 +23,7 @@
 #include "foundation/dpg/error.h"
 #include "foundation/dpg/text.h"
 #include "foundation/drcp/recipe.h"
+#include "structure/dvf/assembly/assembly.h"
 #include "structure/dvf/file_attributes.h"
 #include "structure/dvf/output/library.h"
 #include "structure/dvf/shapes/attribute_group.h"
