@@ -400,6 +400,20 @@ cp "$(dirname "$5")/kstel_kssoptimize_overlay.rcp" "$2/fine.ol")x");
             "adapter/lod=fine\n");
 }
 
+// Whoever can change the settings of the program decides what it does.
+TEST_F(Finish, NoFileOfOthersHoldsTheSettingsOfMoreVersions) {
+  testHome.writeProgram("bin/kssoptimize", R"x(cp "$5" "$2/fine.ol")x");
+  testHome.write("recipe/kssoptimize_as_ksschange.rcp", "");
+  testHome.write("good.prt", "{}");
+  const std::string job = testHome.write("job.paj", R"(<publish><input filename="good.prt" />
+      <output typename="ALTFILE"><file type="OL"><option name="x" value="1" /></file></output>
+      </publish>)");
+  std::ifstream theirs(testHome.write("out/kstel_kssoptimize_overlay.rcp", "theirs"));
+  EXPECT_EQ(run({}, {"-j", job}), 0);
+  EXPECT_EQ(std::string(std::istreambuf_iterator<char>(theirs), {}), "theirs");
+  EXPECT_EQ(filesIn("out"), "good.ksoa good.kss good.ol ");
+}
+
 // Others may write in the output folder, too.
 TEST_F(Finish, NoPipeHoldsUpMoreVersionsOfTheShapes) {
   testHome.write("good.prt", "{}");

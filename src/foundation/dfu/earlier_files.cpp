@@ -18,7 +18,6 @@
 namespace {
 
 constexpr char kPrefix[] = ".earlier_";
-constexpr char kFiles[] = ".files/";  // within it: a folder without that is another one, renamed
 
 std::vector<plat::FoundFile> findLeft(const std::string& folder) {
   return plat::Find(folder + kPrefix + "*");
@@ -45,6 +44,11 @@ class Subfolder {
     struct stat info;
     return descriptor_ >= 0 && fstat(descriptor_, &info) == 0 && info.st_uid == geteuid();
   }
+  // Returns whether nobody but this user can have put something into the subfolder.
+  bool isPrivate() const {
+    struct stat info;
+    return isOwn() && fstat(descriptor_, &info) == 0 && !(info.st_mode & (S_IWGRP | S_IWOTH));
+  }
 
  private:
   int descriptor_ = -1;
@@ -69,18 +73,31 @@ void putBack(int parent, const std::string& from, int target, const std::string&
   plat::Rmdir(from.c_str());  // fails when the folder isn't empty
 }
 
+// Returns the subfolder of the open hidden folder `path` that contains the kept files. Its name
+// tells for which hidden folder it stands, so another folder of this user that somebody has renamed
+// has no such subfolder.
+std::string filesIn(int hidden, const std::string& path) {
+  const std::string name = plat::ExistingPath(path.substr(0, path.size() - 1));
+  return path + plat::FileIdentity(hidden, name) + "/";
+}
+
+// Moves the files in `keptIn` back to `folder`, and removes the hidden folder that contains
+// `keptIn`. Does nothing if somebody has put another folder in its place.
 void putBack(const std::string& keptIn, const std::string& folder) {
   const int descriptor = plat::Open(folder.c_str(), O_PATH | O_DIRECTORY);
   if (descriptor < 0) return;
-  const Subfolder kept(descriptor, keptIn);
-  if (kept.isOwn()) putBack(kept.descriptor(), keptIn + kFiles, descriptor, folder);
+  const std::string path = keptIn.substr(0, keptIn.rfind('/', keptIn.size() - 2) + 1);
+  const Subfolder hidden(descriptor, path);
+  if (hidden.isOwn() && filesIn(hidden.descriptor(), path) == keptIn) {
+    putBack(hidden.descriptor(), keptIn, descriptor, folder);
+    plat::Rmdir(path.c_str());  // when it is empty
+  }
   close(descriptor);
-  plat::Rmdir(keptIn.c_str());  // when it is empty
 }
 
 bool moveAway(const dfuEarlierFiles& files, const std::string& name) {
   const plat::FolderBelow from(files.folder, name);
-  const plat::FolderBelow to(files.keptIn + kFiles, name);
+  const plat::FolderBelow to(files.keptIn, name);
   const std::string last = name.substr(name.rfind('/') + 1);
   return renameat(from.Descriptor(), last.c_str(), to.Descriptor(), last.c_str()) == 0;
 }
@@ -89,9 +106,24 @@ bool moveAway(const dfuEarlierFiles& files, const std::string& name) {
 // are still there when the process was killed meanwhile. Puts them back. The caller must have
 // locked `folder`.
 void putBackLeft(const std::string& folder) {
+  const int descriptor = plat::Open(folder.c_str(), O_PATH | O_DIRECTORY);
+  if (descriptor < 0) return;
   for (const plat::FoundFile& found : findLeft(folder)) {
-    if (found.directory && !found.link) putBack(folder + found.name + "/", folder);
+    const std::string path = folder + found.name + "/";
+    const Subfolder hidden(descriptor, path);
+    if (hidden.isPrivate()) putBack(filesIn(hidden.descriptor(), path), folder);
   }
+  close(descriptor);
+}
+
+// Makes a hidden folder for the files that will be replaced. Returns false after an error.
+bool makeHidden(dfuEarlierFiles* files) {
+  const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix, true));
+  const int hidden = made ? plat::Open(made.get(), O_PATH | O_DIRECTORY) : -1;
+  if (hidden < 0) return false;
+  files->keptIn = filesIn(hidden, made.get());
+  close(hidden);
+  return true;
 }
 
 }  // namespace
@@ -106,12 +138,8 @@ bool dfuEarlierFilesBegin(dfuEarlierFiles* files, const std::string& folder, int
 bool dfuEarlierFileKeep(dfuEarlierFiles* files, const std::string& name) {
   const std::string path = files->folder + name;
   if (!plat::ExistsAsSpelt(path.c_str()) || plat::IsDirectory(path.c_str())) return true;
-  if (files->keptIn.empty()) {
-    const dpgOwned<char> made(dpgTempDirectoryCreate(files->folder.c_str(), kPrefix, true));
-    if (!made) return false;
-    files->keptIn = made.get();
-  }
-  const std::string kept = files->keptIn + kFiles + name;
+  if (files->keptIn.empty() && !makeHidden(files)) return false;
+  const std::string kept = files->keptIn + name;
   // The original file `name` is moved into a hidden folder before one from the archive replaces it.
   // An archive may contain a name twice. The second time, the file with this name comes from the
   // archive itself and must not replace the original one in the hidden folder.

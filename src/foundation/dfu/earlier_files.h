@@ -1,6 +1,11 @@
 // Keeps files that unpacking an archive would replace, so that they can be put back later.
 // Meanwhile they lie in a hidden folder beside their own place. If the process is killed, the next
 // process that unpacks there puts them back.
+//
+//   FOLDER/.earlier_0/.earlier_0 12 34 .../NAME   the inner folder tells for which one it stands
+//
+// Others may rename folders where they may write. So a left folder counts only if it belongs to
+// this user, nobody else may write in it, and it has its own name and place.
 #pragma once
 
 #include <set>
@@ -8,7 +13,7 @@
 
 struct dfuEarlierFiles {
   std::string folder;  // the folder where the files belong, ends with '/'
-  std::string keptIn;  // the hidden folder, ends with '/'; "" when no file is kept
+  std::string keptIn;  // a folder in the hidden one, ends with '/'; "" when no file is kept
   int lock = -1;       // on `folder`: nobody else unpacks there until the files are back
   std::set<std::string> madeFolders = {};  // new folders that the archive has needed
 };

@@ -268,23 +268,40 @@ TEST_F(dfuZip, EarlierFilesComeBack) {
   EXPECT_EQ(left, 2) << "with new.prt";
 }
 
-// Another user who may write in the folder can leave kept files and links there.
-// They must be ignored.
+// Another user who may write in the folder can leave folders and links there, and rename those of
+// this user. They must be ignored.
 TEST_F(dfuZip, EarlierFilesOfOthersStayWhereTheyAre) {
   if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
-  folder.write("home/keys", "mine");
-  folder.write("out/plain", "mine");
-  fs::create_directory_symlink("../home", out() + "/l");
-  for (const bool isOwn : {false, true}) {
-    SCOPED_TRACE(isOwn ? "the user's own, but a link leads out" : "a stranger's");
-    folder.write("out/.earlier_0/.files/l/keys", "evil");
-    folder.write("out/.earlier_0/.files/plain", "earlier");
-    const uid_t user = isOwn ? geteuid() : 65534;
-    ASSERT_EQ(chown((out() + "/.earlier_0").c_str(), user, user), 0);
+  const struct {
+    const char* name;
+    std::function<void(const std::string& hidden)> change;
+    bool isOwn;
+  } cases[] = {
+      {"the user's own, but a link leads out", [](const std::string&) {}, true},
+      {"a stranger's",
+       [](const std::string& hidden) { ASSERT_EQ(chown(hidden.c_str(), 65534, 65534), 0); }, false},
+      {"others may write in it",
+       [](const std::string& hidden) { fs::permissions(hidden, fs::perms(0770)); }, false},
+      {"another folder of the user",
+       [](const std::string& hidden) { fs::rename(hidden, hidden + "1"); }, false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    fs::remove_all(out());
+    folder.write("home/keys", "mine");
+    folder.write("out/l/keys", "evil");
+    folder.write("out/plain", "earlier");
+    dfuEarlierFiles left;
+    ASSERT_TRUE(dfuEarlierFilesBegin(&left, out() + "/"));
+    ASSERT_TRUE(dfuEarlierFileKeep(&left, "l/keys") && dfuEarlierFileKeep(&left, "plain"));
+    close(left.lock);
+    folder.write("out/plain", "mine");
+    fs::remove(out() + "/l");
+    fs::create_directory_symlink("../home", out() + "/l");
+    c.change(out() + "/.earlier_0");
     dfuEarlierFilesRecover(out() + "/Lid.prt");
     EXPECT_EQ(folder.read("home/keys"), "mine");
-    EXPECT_EQ(folder.read("out/plain"), isOwn ? "earlier" : "mine");
-    EXPECT_EQ(folder.read("out/.earlier_0/.files/l/keys"), "evil");
+    EXPECT_EQ(folder.read("out/plain"), c.isOwn ? "earlier" : "mine");
   }
 }
 

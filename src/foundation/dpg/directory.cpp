@@ -19,6 +19,7 @@
 #include "platform/plat/env.h"
 #include "platform/plat/error.h"
 #include "platform/plat/file.h"
+#include "platform/plat/find.h"
 #include "platform/plat/lasting.h"
 
 namespace {
@@ -78,6 +79,19 @@ int failToCreate(const char* directory, int error) {
 bool askToCreate(const std::string& directory) {
   const std::string prompt = "Create path [" + directory + "] (y/n) ? ";
   return dpgPromptKey(prompt.c_str(), "yn", DPG_PROMPT_ALWAYS) == 'y';
+}
+
+// Removes a folder and everything in it. Returns false on failure; `failed` may then receive the
+// name of what couldn't be removed.
+bool removeTree(const std::string& path, std::string* failed) {
+  const std::string held = dpgTemporaryHeld(path);
+  if (held.empty()) return plat::RemoveTree(path.c_str(), failed);
+  // Others may give the name to another folder meanwhile. Under that name only an empty one goes.
+  for (const plat::FoundFile& found : plat::Find(held + "*")) {
+    plat::RemoveTree((held + found.name).c_str(), failed);
+  }
+  *failed = dpgTemporaryShown(*failed);
+  return plat::Rmdir(path.c_str());
 }
 
 }  // namespace
@@ -218,7 +232,7 @@ int dpgDirectoryRemoveTree(const char* path) {
   dpgMonitor(dpgModule, DPG_MONITOR_DIRECTORIES, "Removing directory [%s]\n", path ? path : "");
   if (path && dpgTemporaryRemove(path)) return 0;
   std::string failed;
-  if (dpgIsDirectory(path) && dpgTemporaryIsOwn(path) && plat::RemoveTree(path, &failed)) {
+  if (dpgIsDirectory(path) && dpgTemporaryIsOwn(path) && removeTree(path, &failed)) {
     dpgTemporaryRelease(path);
     return 0;
   }

@@ -81,6 +81,10 @@ std::string dpgTemporaryHold(const std::string& path) {
   return name == path ? path : name + "/";
 }
 
+std::string dpgTemporaryHeld(const std::string& path) {
+  return held->contains(withoutSlash(path)) ? dpgTemporaryHold(path) : "";
+}
+
 void dpgTemporaryRelease(const std::string& path) {
   const auto found = held->find(withoutSlash(path));
   if (found != held->end() && !found->second.hidden) letGo(found);

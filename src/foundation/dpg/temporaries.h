@@ -24,6 +24,9 @@ bool dpgTemporaryIsOwn(const std::string& path);
 // tells why. That is also so if the path leads through a link that another user has made.
 std::string dpgTemporaryHold(const std::string& path);
 
+// Returns the name that dpgTemporaryHold has returned for the folder `path`, or "" if it isn't held.
+std::string dpgTemporaryHeld(const std::string& path);
+
 // Ends the effect of dpgTemporaryHold. A folder of dpgTemporaryMake is held until it is removed.
 void dpgTemporaryRelease(const std::string& path);
 

@@ -55,4 +55,17 @@ TEST(dpgTemporary, AHeldFolderIsFoundUnderAnyName) {
   EXPECT_FALSE(folder.has("moved/package"));
 }
 
+TEST(dpgTemporary, AHeldFolderIsRemovedWithAllThatIsInIt) {
+  const TestFolder folder;
+  folder.write("source/a/b/file", "text");
+  folder.write("source/.hidden", "text");
+  folder.write("kept/file", "text");
+  std::filesystem::create_directory_symlink(folder.path + "kept", folder.path + "source/link");
+  dpgTemporaryHold(folder.path + "source/");
+  EXPECT_EQ(dpgDirectoryRemoveTree((folder.path + "source/").c_str()), 0);
+  EXPECT_FALSE(folder.has("source"));
+  EXPECT_TRUE(folder.has("kept/file"));
+  EXPECT_EQ(dpgTemporaryHeld(folder.path + "source"), "");
+}
+
 }  // namespace

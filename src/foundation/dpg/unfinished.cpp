@@ -79,6 +79,16 @@ bool isEmpty(int folder, const char* allowed = "") {
   return !isFound;
 }
 
+// Returns whether an open folder belongs to this process's user alone. `list` is a file that this
+// process has just made in it for its user alone. It shows what the disk makes of owners and rights:
+// some disks keep none.
+bool isPrivate(int folder, const struct stat& list) {
+  constexpr mode_t kOthers = S_IRWXG | S_IRWXO;
+  struct stat info;
+  return fstat(folder, &info) == 0 && info.st_uid == list.st_uid &&
+         ((info.st_mode & kOthers) == 0 || (list.st_mode & kOthers) != 0);
+}
+
 }  // namespace
 
 dpgUnfinished::dpgUnfinished(const std::string& folder, const std::string& name)
@@ -128,7 +138,7 @@ std::shared_ptr<dpgUnfinished> dpgUnfinished::make(const std::string& folder) {
 bool dpgUnfinished::begin() {
   hidden_ = plat::OutOfTheWay(::open(place_.c_str(), kFolder));
   if (hidden_ < 0) return false;
-  // Where others may write, they can have given the name to another folder of this user by now.
+  // Where others may write, they can have given the name to another folder by now.
   errno = EEXIST;
   if (!isEmpty(hidden_)) return false;
   list_ = plat::OutOfTheWay(
@@ -136,6 +146,11 @@ bool dpgUnfinished::begin() {
   struct stat info;
   if (list_ < 0 || (flock(list_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) ||
       fstat(list_, &info) != 0 || info.st_nlink == 0) {
+    return false;
+  }
+  if (!isPrivate(hidden_, info)) {
+    unlinkat(hidden_, kList, 0);
+    errno = EEXIST;
     return false;
   }
   identity_ = plat::FileIdentity(hidden_, place_);

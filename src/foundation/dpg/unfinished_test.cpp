@@ -1,15 +1,30 @@
 #include "foundation/dpg/unfinished.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <functional>
+#include <utility>
+
 #include "platform/plat/test_folder.h"
 
-namespace {
-
 namespace fs = std::filesystem;
+
+// What somebody else does right after this process has made its next folder.
+static std::function<void()> afterMkdir;
+
+// Takes the place of the system's function in this program.
+extern "C" int mkdir(const char* name, mode_t mode) noexcept {
+  const int result = mkdirat(AT_FDCWD, name, mode);
+  if (afterMkdir) std::exchange(afterMkdir, nullptr)();
+  return result;
+}
+
+namespace {
 
 // Leaves a hidden folder with a file and a list, as a process does that is killed.
 void leaveFolder(const std::string& folder, const std::string& list = "moves") {
@@ -102,6 +117,24 @@ TEST(dpgUnfinished, CountsOnlyInItsFolderUnderItsName) {
     std::shared_ptr<dpgUnfinished> left;
     EXPECT_EQ(dpgUnfinished::find(folder.path + place.substr(0, 2), place.substr(2), &left),
               dpgUnfinished::BUSY);
+  }
+}
+
+// Whoever may write in the folder can put another one in the place of a new hidden folder.
+TEST(dpgUnfinished, IsNoFolderInWhichOthersMayWrite) {
+  const TestFolder folder;
+  const std::string place = folder.path + ".unfinished_1";
+  for (const bool isOwn : {true, false}) {
+    if (!isOwn && geteuid() != 0) continue;  // only root can give folders away
+    SCOPED_TRACE(isOwn ? "this user's" : "another user's");
+    afterMkdir = [&] {
+      fs::permissions(place, fs::perms(isOwn ? 0770 : 0700));
+      EXPECT_TRUE(isOwn || chown(place.c_str(), 65534, 65534) == 0);
+    };
+    const auto made = dpgUnfinished::make(folder.path);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->name(), ".unfinished_2");
+    EXPECT_FALSE(fs::exists(place));
   }
 }
 

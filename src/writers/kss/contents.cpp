@@ -29,6 +29,10 @@ namespace {
 // Largest section that is read; larger ones count as damaged.
 constexpr size_t kLargest = size_t{1} << 29;
 
+// Most memory for the names in a file, enough for millions of shapes. If they need more, the file
+// counts as damaged: a few bytes can refer to a long name, so a small file could fill the memory.
+constexpr size_t kMostForNames = size_t{1} << 28;
+
 struct Damaged : std::runtime_error {
   Damaged() : runtime_error("damaged") {}
 };
@@ -64,6 +68,14 @@ struct Bytes {
   }
 };
 
+// Appends `name` to `names`. `room` is how much memory is left for names.
+void addName(std::string_view name, std::vector<std::string>* names, size_t* room) {
+  const size_t size = sizeof(std::string) + name.size();
+  if (size > *room) throw Damaged();
+  *room -= size;
+  names->emplace_back(name);
+}
+
 std::string readRest(dfuFile* file) {
   std::string bytes;
   for (int byte; (byte = dfuFileReadChar(file)) >= 0;) {
@@ -79,13 +91,13 @@ std::string readSection(dfuFile* file, int64_t offset, int64_t length) {
   return readRest(file);
 }
 
-std::vector<std::string> readSymbols(const std::string& section) {
+std::vector<std::string> readSymbols(const std::string& section, size_t* room) {
   Bytes bytes{section};
   const uint32_t word = bytes.number(2);
   bytes.take((word >> 9 & 7) + (word >> 12 & 7));
   std::vector<std::string> symbols;
   for (uint32_t count = bytes.variable(); count > 0; count--) {
-    symbols.emplace_back(bytes.take(bytes.variable()));
+    addName(bytes.take(bytes.variable()), &symbols, room);
   }
   return symbols;
 }
@@ -95,13 +107,14 @@ bool isState(uint32_t code) { return code >= kViewState.code && code <= kSequenc
 // Reads the names in the structure section, which lists the components. Each component comes before
 // those that contain it, so the last one is the top component.
 void readStructure(const std::string& section, const std::vector<std::string>& symbols,
-                   dvfStructureContents* contents) {
-  const auto text = [&](Bytes* body) {
+                   size_t* room, dvfStructureContents* contents) {
+  const auto text = [&](Bytes* body) -> std::string_view {
     const uint32_t length = body->variable();
-    if (length % 2 == 0) return std::string(body->take(length / 2));
+    if (length % 2 == 0) return body->take(length / 2);
     if (length / 2 >= symbols.size()) throw Damaged();
     return symbols[length / 2];
   };
+  std::string_view root = contents->root;
   for (Bytes bytes{section}; !bytes.rest.empty();) {
     const uint32_t word = bytes.number(2);
     if (word == 0) continue;  // end of the children of an element
@@ -109,15 +122,16 @@ void readStructure(const std::string& section, const std::vector<std::string>& s
     bytes.take(word >> 12 & 7);
     Bytes body{bytes.take(length)};
     const uint32_t code = word & 0x1FF;
-    if (code == kComponent.code) contents->root = text(&body);
+    if (code == kComponent.code) root = text(&body);
     if (code == kShapeSource.code || code == kDrawingSource.code) {
-      contents->shapes.push_back(text(&body));
+      addName(text(&body), &contents->shapes, room);
     }
     if (code == kAlternateShapeSource.code || isState(code)) {
       text(&body);  // skips the id or the name
-      contents->shapes.push_back(text(&body));
+      addName(text(&body), &contents->shapes, room);
     }
   }
+  contents->root = std::string(root);
 }
 
 void readBinary(dfuFile* file, dvfStructureContents* contents) {
@@ -132,15 +146,16 @@ void readBinary(dfuFile* file, dvfStructureContents* contents) {
   if (dfuFileRead(file, 1, indexLength, index.data()) != 0) throw Damaged();
 
   std::vector<std::string> symbols;
+  size_t room = kMostForNames;
   Bytes entries{index};
   for (uint32_t i = 0; i < count; i++) {
     const uint32_t type = entries.number(1);
     entries.take(1);
     entries.take(entries.variable());
     const uint32_t length = entries.number(4);
-    if (type == SECTION_SYMBOLS) symbols = readSymbols(readSection(file, offset, length));
+    if (type == SECTION_SYMBOLS) symbols = readSymbols(readSection(file, offset, length), &room);
     if (type == SECTION_STRUCTURE) {
-      readStructure(readSection(file, offset, length), symbols, contents);
+      readStructure(readSection(file, offset, length), symbols, &room, contents);
     }
     offset += length;
   }
@@ -181,7 +196,7 @@ void readXml(std::string_view text, dvfStructureContents* contents) {
         !rest.starts_with("<drawing_source ") && !rest.starts_with("<model_")) {
       continue;
     }
-    const size_t name = rest.substr(0, rest.find('\n')).find(kFile);  // each element is in one line
+    const size_t name = rest.substr(0, rest.find('<', 1)).find(kFile);  // no value contains a '<'
     if (name != std::string_view::npos) contents->shapes.push_back(value(rest.substr(name), kFile));
   }
 }

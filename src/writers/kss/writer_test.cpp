@@ -446,4 +446,28 @@ TEST_F(KssTest, TellsWhoseItIs) {
   EXPECT_FALSE(dvfEd2ReadContents(damaged.c_str(), &contents));
 }
 
+// A structure file can refer to one name any number of times, and anybody may have written it.
+TEST(KssContents, ASmallFileDoesNotFillTheMemory) {
+  const TestFolder folder;
+  const auto number = [](size_t value) {
+    const auto bits = static_cast<uint32_t>(value);
+    return std::string(reinterpret_cast<const char*>(&bits), sizeof bits);
+  };
+  for (const size_t count : {10, 1000}) {
+    SCOPED_TRACE(count);
+    const std::string name(1 << 20, 'x');
+    const std::string symbols = std::string("\0\0\1\x80\x80\x40", 6) + name;
+    std::string structure = "\x20\x02\x04\x06top";
+    for (size_t i = 0; i < count; i++) structure += "\x23\x02\x01\x01";
+    const std::string path =
+        folder.write("a.kss", "KS-KSS0304" + number(32) + std::string("\2\0\0\0\1\0\0", 7) +
+                                  number(symbols.size()) + std::string("\2\0\0", 3) +
+                                  number(structure.size()) + symbols + structure);
+    dvfStructureContents contents;
+    const bool isRead = dvfEd2ReadContents(path.c_str(), &contents);
+    EXPECT_EQ(isRead, count == 10);
+    EXPECT_TRUE(!isRead || contents.shapes == std::vector<std::string>(count, name));
+  }
+}
+
 }  // namespace

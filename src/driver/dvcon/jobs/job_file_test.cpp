@@ -12,6 +12,7 @@
 #include "driver/dvcon/start.h"
 #include "driver/dvcon/state.h"
 #include "driver/dvcon/test_home.h"
+#include "foundation/dfu/earlier_files.h"
 #include "foundation/dfu/zip.h"
 #include "foundation/dpg/error.h"
 #include "foundation/drcp/recipe.h"
@@ -411,14 +412,21 @@ TEST_F(JobFile, NoOtherFolderTakesThePlaceOfTheResult) {
 }
 
 TEST_F(JobFile, WhatAKilledJobReplacedComesBackBeforeTheNextOne) {
-  for (const char* file : {"jobs/.earlier_0/.files/1.paj", "jobs/.earlier_0/.files/a.prt"}) {
-    testHome.write(file, R"(<publish><input filename="a.prt" /></publish>)");
-  }
+  const auto leave = [&](const std::vector<std::string>& names) {
+    dfuEarlierFiles left;
+    ASSERT_TRUE(dfuEarlierFilesBegin(&left, folder_));
+    for (const std::string& name : names) {
+      testHome.write("jobs/" + name, R"(<publish><input filename="a.prt" /></publish>)");
+      ASSERT_TRUE(dfuEarlierFileKeep(&left, name));
+    }
+    close(left.lock);
+  };
+  leave({"1.paj", "a.prt"});
   EXPECT_EQ(read("left by the killed job"), "|JOBS/a.prt|||||JOBS/|");
   EXPECT_TRUE(testHome.has("jobs/a.prt"));
   dvconChildCompleteCommand(-1);
 
-  testHome.write("jobs/.earlier_0/.files/b.prt", "{}");
+  leave({"b.prt"});
   dvconCommandFileAdd(&dvconRoot, {.file = (folder_ + "b.prt").c_str()});
   const char* texts[7];
   EXPECT_EQ(dvconChildMultiFileCommandGet(texts, texts + 1, texts + 2, texts + 3, texts + 4,

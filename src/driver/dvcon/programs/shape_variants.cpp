@@ -1,5 +1,6 @@
 #include "driver/dvcon/programs/shape_variants.h"
 
+#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -116,20 +117,37 @@ class Versions {
     explicit operator bool() const { return isWritten_; }
 
    private:
-    // Opens the file and locks it. Returns false if that fails.
+    // Creates the file and locks it. Returns false if that fails. A file that is there already is
+    // never written: others may be able to change it, and the program would do what they want.
     bool open() {
-      while ((file_ = plat::FopenOwn(path_.c_str(), "a"))) {
-        const std::string folder = path_.substr(0, path_.rfind('/') + 1);
-        const int descriptor = fileno(file_);
-        const bool isBusy = !dpgFileLock(descriptor, LOCK_EX, folder) && errno == EWOULDBLOCK;
+      constexpr int kNew = O_WRONLY | O_CREAT | O_EXCL;
+      const std::string folder = path_.substr(0, path_.rfind('/') + 1);
+      constexpr int kMostTries = 1000;  // others may put a new file there each time
+      for (int tries = 0; tries < kMostTries; tries++) {
+        const int made = plat::Open(path_.c_str(), kNew, 0644);
+        if (made < 0 && errno != EEXIST) return false;
+        file_ = made < 0 ? openEarlier() : plat::Fdopen(made, "w", false);
+        if (!file_ && errno == ENOENT) continue;  // its job has just removed it
+        if (!file_) return false;
+        const bool isLocked = dpgFileLock(fileno(file_), LOCK_EX, folder);
+        // EBADF: network disks lock only files that this job may write.
+        const bool isBusy = !isLocked && (errno == EWOULDBLOCK || errno == EBADF);
         struct stat info;
-        const bool isKnown = !isBusy && fstat(descriptor, &info) == 0;
+        const bool isKnown = !isBusy && fstat(fileno(file_), &info) == 0;
         // The file may have been removed while this job waited for the lock.
-        if (isKnown && info.st_nlink > 0 && ftruncate(descriptor, 0) == 0) return true;
+        const bool isThere = isKnown && info.st_nlink > 0;
+        if (isThere && made >= 0) return true;
+        const bool isInTheWay = isThere && dpgRemove(path_.c_str()) != 0;  // of a killed job
         close();
-        if (!isKnown || info.st_nlink > 0) return false;
+        if (!isKnown || isInTheWay) return false;
       }
       return false;
+    }
+
+    // Opens the file of another job, to wait for its lock. Other users' files can only be read.
+    FILE* openEarlier() const {
+      FILE* file = plat::FopenOwn(path_.c_str(), "r+");
+      return file || errno != EACCES ? file : plat::FopenOwn(path_.c_str(), "r");
     }
     void close() {
       flock(fileno(file_), LOCK_UN);  // a forked child may have the descriptor, too

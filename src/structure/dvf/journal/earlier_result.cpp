@@ -40,7 +40,11 @@ bool isOfAnother(const std::string& structure, const std::string& shape) {
 }  // namespace
 
 bool readStructure(const std::string& path, dvfStructureContents* contents) {
+  // A large file of a stranger takes time to read, so it is only opened if it seems to be trusted.
+  // What counts is the file that was read: somebody may have put another one there meanwhile.
+  struct stat info;
   const bool known =
+      lstat(path.c_str(), &info) == 0 && plat::IsTrusted(info, path) &&
       (isShapeList(path) ? readShapeList(path, contents)
                          : dvfWriters.structureContents &&
                                dvfWriters.structureContents(path.c_str(), contents)) &&

@@ -140,8 +140,9 @@ void JobFolder::openNames() {
 // Creates an empty output file with the next number. Returns false and sets errno on failure.
 bool JobFolder::createStarted(OutputFile* file) {
   file->number = std::to_string(files_.size() + 1);
-  const int descriptor = open(startedName(list_, file->number).c_str(),
-                              O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+  const std::string name = startedName(list_, file->number);
+  unlink(name.c_str());  // an output file that couldn't be added has left its number
+  const int descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
   if (descriptor < 0) return false;
   const timespec longAgo[2] = {};
   // Give the empty file an old time. Opening the file for writing changes this time, which shows

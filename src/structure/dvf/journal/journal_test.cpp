@@ -311,6 +311,20 @@ TEST(dvfFileStartOutput, AFolderOnAnotherDiskIsRefusedAtOnce) {
   EXPECT_THAT(dpgErrorGetLastText(), testing::HasSubstr("out/olfiles/: Invalid cross-device link"));
 }
 
+TEST(dvfFileStartOutput, EmptiesNoFileThatALinkLeadsTo) {
+  const TestFolder folder;
+  const std::string keys = folder.write("keys", "mine");
+  journal::JobFolder job(folder.path);
+  for (const std::string name : {"one.ol", "two.ol"}) {
+    const std::string started = job.add(
+        {.kind = DVF_OUTPUT_FILE_SHAPE, .name = name, .path = folder.path + name, .root = ""});
+    ASSERT_NE(started, "");
+    EXPECT_FALSE(fs::is_symlink(started));
+    if (name == "one.ol") fs::create_symlink(keys, folder.path + ".unfinished_1/2");
+  }
+  EXPECT_EQ(folder.read("keys"), "mine");
+}
+
 TEST(dvfFileStartOutput, LeavesListsOfEarlierVersionsAlone) {
   dvfTestFile file;
   file.write("out/.unfinished_1", "\n");

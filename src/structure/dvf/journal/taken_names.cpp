@@ -70,7 +70,7 @@ void TakenNames::close() {
 }
 
 std::string TakenNames::take(const std::string& name, const std::string& owner) {
-  constexpr off_t kLongest = 64 << 20;
+  constexpr off_t kLongest = 4 << 20;  // about 100,000 names, which are read in a moment
   struct stat info;
   if (descriptor_ < 0 || fstat(descriptor_, &info) != 0 || info.st_size > kLongest) return owner;
   const std::string entry = name + '\0' + owner + '\0';
@@ -79,8 +79,10 @@ std::string TakenNames::take(const std::string& name, const std::string& owner) 
 
   std::string text;
   char block[4096];
-  for (ssize_t count; (count = pread(descriptor_, block, sizeof block,
-                                     read_ + static_cast<off_t>(text.size()))) > 0;) {
+  // The file can have grown since its length was checked.
+  for (ssize_t count;
+       text.size() <= kLongest && (count = pread(descriptor_, block, sizeof block,
+                                                 read_ + static_cast<off_t>(text.size()))) > 0;) {
     text.append(block, static_cast<size_t>(count));
   }
   for (size_t at = 0, middle, end; (middle = text.find('\0', at)) != std::string::npos &&

@@ -38,17 +38,21 @@ TEST(TakenNames, OfAKilledJobAreFree) {
   EXPECT_EQ(second.take("unit.kss", "unit.prt"), "unit.asm");
 }
 
-// An empty file of any length takes no room on the disk, but would fill the memory.
+// An empty file of any length takes no room on the disk, but would fill the memory or hold up jobs.
 TEST(TakenNames, OfAnEndlessFileAreNotRead) {
-  const TestFolder folder;
-  const std::string path = folder.write("names", std::string("unit.kss\0unit.prt\0", 18));
-  const int other = open(path.c_str(), O_RDONLY | O_CLOEXEC);
-  ASSERT_EQ(flock(other, LOCK_SH), 0);
-  std::filesystem::resize_file(path, uintmax_t{1} << 40);
-  journal::TakenNames names;
-  names.open(path);
-  EXPECT_EQ(names.take("unit.kss", "unit.asm"), "unit.asm");
-  close(other);
+  for (const uintmax_t size : {uintmax_t{1} << 20, uintmax_t{1} << 24, uintmax_t{1} << 40}) {
+    SCOPED_TRACE(size);
+    const TestFolder folder;
+    const std::string path = folder.write("names", std::string("unit.kss\0unit.prt\0", 18));
+    const int other = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    ASSERT_EQ(flock(other, LOCK_SH), 0);
+    std::filesystem::resize_file(path, size);
+    journal::TakenNames names;
+    names.open(path);
+    const bool isRead = size == uintmax_t{1} << 20;
+    EXPECT_EQ(names.take("unit.kss", "unit.asm"), isRead ? "unit.prt" : "unit.asm");
+    close(other);
+  }
 }
 
 // Jobs of a team run in one folder at the same time, and each of them must find the others' names.
