@@ -172,6 +172,13 @@ TEST_F(Dimensions, HaveTheTextsOfTheirDesigner) {
   EXPECT_THAT(messages_, HasSubstr("Unexpected format string x"));
 }
 
+// The font for lines only has western letters.
+TEST_F(Dimensions, NameLettersThatCantBeDrawn) {
+  part(R"({"id": 7, "plane": "BASE", "value": 40, "prefix": "Ø 直径 "})");
+  ASSERT_EQ(convert("part.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, HasSubstr("such as \"直径\": let the host draw them"));
+}
+
 // Those that float need no setting for planes.
 TEST_F(Dimensions, MayFaceTheViewer) {
   recipe(onlyKinds("convFloatDrvnDim"));

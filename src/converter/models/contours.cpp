@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -19,6 +20,7 @@
 #include "geometry/dgl/face.h"
 #include "geometry/dgl/loop.h"
 #include "geometry/dgl/surface.h"
+#include "geometry/dgl/surface_eval.h"
 #include "geometry/dgl/transform.h"
 #include "geometry/dmd/segment.h"
 #include "structure/dvf/file.h"
@@ -95,6 +97,35 @@ dglCurve* dtarnFileConvertEdgePSCurve(ZemSurface surface, ZemEdge edge, bool run
   dglCurve* curve = dglCurveCreatePSList(count, points);
   if (!curve) dpgError(56142, 1, "dtarnFileConvertEdgePSCurve failed\n");
   return curve;
+}
+
+// Returns whether a curve, a list of points in surface parameters, leaves its edge between two points
+// because it passes a pole, a side of the parameter rectangle that is one point in space. Straight
+// pieces of the list run round the pole there. The first and the last piece don't count: edges may end
+// at a pole, or beside it by a rounding error.
+bool straysAtPole(const dglSurface* surface, const dglCurve* curve) {
+  constexpr uint32_t kPoles = DGL_SURFACE_POLE_U_START | DGL_SURFACE_POLE_U_END |
+                              DGL_SURFACE_POLE_V_START | DGL_SURFACE_POLE_V_END;
+  // Relative to the length of a piece. An arc rises so far above its chord after 23 degrees, and the
+  // host's points are nearer to each other.
+  constexpr double kFar = 0.05;
+  if (!(surface->flags & kPoles)) return false;
+  const auto* list = static_cast<const dglCurvePolyline*>(curve->data);
+  dmdVector before;
+  for (int32_t i = 1; i < list->pointCount - 1; i++) {
+    const double* uv = list->points[i];
+    double point[3], middle[3];
+    if (dglSurfaceGetPoint(surface, uv, point)) return false;
+    if (i > 1) {
+      const double* last = list->points[i - 1];
+      const double halfway[2] = {std::midpoint(last[0], uv[0]), std::midpoint(last[1], uv[1])};
+      if (dglSurfaceGetPoint(surface, halfway, middle)) return false;
+      const dmdVector chord = dmdVector(point) - before;
+      if (length(dmdVector(middle) - before - 0.5 * chord) > kFar * length(chord)) return true;
+    }
+    before = point;
+  }
+  return false;
 }
 
 // ---- Outlines without seams
@@ -268,6 +299,10 @@ class Contours {
     dglCurve* inParameters = nullptr;
     if (!isWholeCircle(curve)) {
       inParameters = dtarnFileConvertEdgePSCurve(surface_, edge, runsAlong, mapping_);
+    }
+    if (curve && inParameters && straysAtPole(face_->surface, inParameters)) {
+      dglCurveRelease(inParameters);
+      inParameters = nullptr;  // the geometry kernel computes the curve
     }
     if (!curve && !inParameters) return false;
     chain->add(dglEdgeCreate(curve, runsAlong, inParameters));

@@ -40,6 +40,8 @@ struct Found {
   std::map<const dglMSCurve*, std::vector<bool>> uses;
   std::vector<std::string> lines;  // ids of edges that are shown
   double worst = 0;  // greatest distance between an edge and its face, relative to the edge's size
+  // The same for the middles between neighbouring points of curves that are lists of points.
+  double worstBetween = 0;
   double worstGap = 0;  // greatest distance between consecutive edges of a loop
   // Greatest distance of edges beyond the range of their plane, relative to the range.
   double beyond = 0;
@@ -79,13 +81,19 @@ void examine(const dglFace* face, const dglEdge* edge) {
   for (int i = 0; i <= kSteps; i++)
     chain.push_back(pointAt(space, static_cast<double>(i) / kSteps));
   const double reach = length(chain[kSteps / 3] - chain[0]);
-  for (const dmdVector& uv : cornersOf(edge->primaryPSCurve)) {
+  const auto missOf = [&](const dmdVector& uv) {
     const dmdVector point = pointAt(face->surface, uv);
     double nearest = HUGE_VAL;
     for (int i = 0; i < kSteps; i++) {
       nearest = std::min(nearest, distance(point, chain[i], chain[i + 1]));
     }
-    found.worst = std::max(found.worst, nearest / reach);
+    return nearest / reach;
+  };
+  const std::vector<dmdVector> corners = cornersOf(edge->primaryPSCurve);
+  for (const dmdVector& uv : corners) found.worst = std::max(found.worst, missOf(uv));
+  if (edge->primaryPSCurve->type != DGL_CURVE_PSLIST) return;
+  for (size_t i = 1; i < corners.size(); i++) {
+    found.worstBetween = std::max(found.worstBetween, missOf(0.5 * (corners[i - 1] + corners[i])));
   }
 }
 
@@ -315,6 +323,29 @@ TEST_F(Exact, FacesMayCloseOnThemselves) {
     EXPECT_THAT(messages_, Not(HasSubstr("Error")));
     expectSolid(c.volume, c.area);
   }
+}
+
+// A ball is cut by a plane through its pole, which lies within one of the two edges.
+TEST_F(Exact, EdgesMayPassPoles) {
+  const std::string frame = R"("at": [2.5, 0, 2.5],
+    "axes": [[-0.70710678118654752, 0, 0.70710678118654752], [0, -1, 0],
+             [0.70710678118654752, 0, 0.70710678118654752]]})";
+  model("cap.prt", R"({"units": "mm", "edges": [
+    {"id": 1, "arc": [[0, 0], 3.5355339059327378, -30, 150], )" +
+                       frame + R"(, {"id": 2, "arc": [[0, 0], 3.5355339059327378, 150, 330], )" +
+                       frame + R"(], "faces": [
+    {"id": 12, "surface": {"sphere": 5}, "range": [0, 360, -90, 90], "contours": [[1, 2]],
+     "mesh": {"points": [[5, 0, 0], [0, 0, 5], [3, 0, 4]],
+              "normals": [[1, 0, 0], [0, 0, 1], [0.6, 0, 0.8]], "triangles": [[0, 1, 2]]}},
+    {"id": 11, "surface": {"plane": true}, "reversed": true, "contours": [[-2, -1]], )" +
+                       frame + "]}");
+  recipe("adapter/useTarnTess=0\nadapter/outputAnalytical=1\n");
+  EXPECT_EQ(convert("cap.prt"), 0) << messages_;
+  EXPECT_THAT(messages_, Not(HasSubstr("Error")));
+  // Beside a pole, curves in surface parameters may miss their edge by a hundred tolerances.
+  EXPECT_LT(found.worst, 0.003);
+  EXPECT_LT(found.worstBetween, 0.003);
+  EXPECT_LT(found.worstGap, 1e-9);
 }
 
 // The face's loop encloses no area, so the geometry kernel refuses it.

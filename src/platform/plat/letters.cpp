@@ -1,6 +1,7 @@
 #include "platform/plat/letters.h"
 
 #include <locale.h>
+#include <unicode/unorm2.h>
 #include <wctype.h>
 
 #include <algorithm>
@@ -61,31 +62,6 @@ std::string Mapped(std::string_view text, const Map& map) {
   return mapped;
 }
 
-// The letters of western languages that have an accent, by this accent.
-constexpr struct {
-  char16_t accent;
-  std::u16string_view letters;
-  std::u16string_view composed;
-} kAccents[] = {
-    {0x300, u"AEIOUaeiou", u"\u00C0\u00C8\u00CC\u00D2\u00D9\u00E0\u00E8\u00EC\u00F2\u00F9"},
-    {0x301, u"AEIOUYaeiouy",
-     u"\u00C1\u00C9\u00CD\u00D3\u00DA\u00DD\u00E1\u00E9\u00ED\u00F3\u00FA\u00FD"},
-    {0x302, u"AEIOUaeiou", u"\u00C2\u00CA\u00CE\u00D4\u00DB\u00E2\u00EA\u00EE\u00F4\u00FB"},
-    {0x303, u"ANOano", u"\u00C3\u00D1\u00D5\u00E3\u00F1\u00F5"},
-    {0x308, u"AEIOUaeiouy", u"\u00C4\u00CB\u00CF\u00D6\u00DC\u00E4\u00EB\u00EF\u00F6\u00FC\u00FF"},
-    {0x30A, u"Aa", u"\u00C5\u00E5"},
-    {0x327, u"Cc", u"\u00C7\u00E7"},
-};
-
-// Returns the letter with the accent, or 0 if western languages have no such letter.
-char16_t Compose(char16_t letter, char16_t accent) {
-  for (const auto& row : kAccents) {
-    const size_t place = row.accent == accent ? row.letters.find(letter) : row.letters.npos;
-    if (place != row.letters.npos) return row.composed[place];
-  }
-  return 0;
-}
-
 }  // namespace
 
 std::string Lowered(std::string_view utf8) {
@@ -111,16 +87,23 @@ int CompareInAnyCase(std::string_view a, std::string_view b) {
 }
 
 std::string Composed(std::string_view utf8) {
-  std::u16string wide;
-  for (const char16_t unit : ToUtf16(utf8)) {
-    const char16_t letter = wide.empty() ? u'\0' : Compose(wide.back(), unit);
-    if (letter) {
-      wide.back() = letter;
-    } else {
-      wide += unit;
-    }
+  const std::u16string apart = ToUtf16(utf8);
+  UErrorCode status = U_ZERO_ERROR;
+  const UNormalizer2* composer = unorm2_getNFCInstance(&status);
+  std::u16string joined(apart.size(), u'\0');
+  const auto convert = [&] {
+    return unorm2_normalize(composer, apart.data(), static_cast<int32_t>(apart.size()),
+                            joined.data(), static_cast<int32_t>(joined.size()), &status);
+  };
+  int32_t length = convert();
+  if (status == U_BUFFER_OVERFLOW_ERROR) {  // a few Indic and Hebrew letters only exist apart
+    status = U_ZERO_ERROR;
+    joined.resize(length);
+    length = convert();
   }
-  return ToUtf8(wide);
+  if (U_FAILURE(status)) return std::string(utf8);
+  joined.resize(length);
+  return ToUtf8(joined);
 }
 
 std::string_view TakeCharacter(std::string_view* text) {

@@ -26,8 +26,8 @@ inline bool IsSameInAnyCase(std::string_view a, std::string_view b) {
 // equal. Its length may differ from that of `start`: some capitals have more bytes.
 int TakeStartInAnyCase(std::string_view* text, std::string_view start);
 
-// Joins letters of western languages with the accents behind them: "e" and U+0301 become U+00E9.
-// Older character sets and fonts only have the joined form.
+// Joins letters with the marks behind them, in all languages: "e" and U+0301 become U+00E9. Older
+// character sets and fonts only have the joined form.
 std::string Composed(std::string_view utf8);
 
 // Removes the first character of a text, and returns it with all its bytes.

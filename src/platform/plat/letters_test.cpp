@@ -37,3 +37,26 @@ TEST(Letters, CharactersAreTakenWhole) {
   while (!text.empty()) (taken += plat::TakeCharacter(&text)) += '|';
   EXPECT_EQ(taken, "a|\u4E2D|\xE4|\xB8|");
 }
+
+TEST(Letters, MarksJoinTheirLetters) {
+  const struct {
+    const char* name;
+    const char* apart;
+    const char* joined;
+  } cases[] = {
+      {"French", "e\u0301te\u0301", "\u00E9t\u00E9"},
+      {"Japanese", "\u304B\u3099", "\u304C"},
+      {"Russian", "\u0438\u0306", "\u0439"},
+      {"Greek", "\u0391\u0301", "\u0386"},
+      {"Vietnamese, with two marks", "\u0110a\u0323\u0306c", "\u0110\u1EB7c"},
+      {"Korean", "\u1112\u1161\u11AB", "\uD55C"},
+      {"Hindi, which gets longer", "\u0958", "\u0915\u093C"},
+      {"a mark without a letter", "\u0301", "\u0301"},
+      {"no text", "e\u0301\xFF", "\u00E9\xFF"},
+      {"empty", "", ""},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(plat::Composed(c.apart), c.joined);
+  }
+}

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -366,9 +365,20 @@ std::string latinOf(const char* text) {
 
 }  // namespace
 
-bool dotTextIsDrawable(const char* text) {
-  const std::string latin = latinOf(text);
-  return std::count(latin.begin(), latin.end(), '?') == std::count(text, text + strlen(text), '?');
+std::string dotTextFindUndrawable(const char* text) {
+  if (!dpgStringHasHighBytes(text)) return {};
+  const std::string composed = plat::Composed(text);
+  std::string_view rest = composed;
+  std::string undrawable;
+  while (!rest.empty()) {
+    const std::string letter(plat::TakeCharacter(&rest));
+    if (letter != "?" && latinOf(letter.c_str()) == "?") {
+      undrawable += letter;
+    } else if (!undrawable.empty()) {
+      break;
+    }
+  }
+  return undrawable;
 }
 
 dotTextNode* dotTextCreateBlock(const char* text, float symbolWidening) {

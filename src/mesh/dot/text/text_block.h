@@ -22,6 +22,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 struct dotGlyph;
 
@@ -84,8 +85,9 @@ struct dotTextNode {
   float arrowWidth;       // width of the arrow before the frame, with DOT_TEXT_START_ARROW
 };
 
-// Returns false if a text has letters that the font lacks. A '?' is drawn for each of them.
-bool dotTextIsDrawable(const char* text);
+// Returns the first letters of a text that the font lacks, up to the next one that it has, or an
+// empty text. A '?' is drawn for each of them.
+std::string dotTextFindUndrawable(const char* text);
 
 // Parses and lays out a text. Symbols are wider than letters, so that their cells are square:
 // `symbolWidening` is the difference, relative to the width of a letter (dotTextSymbolWidening).

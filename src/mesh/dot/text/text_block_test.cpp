@@ -273,8 +273,8 @@ TEST(dotTextBlock, LettersAndTheirAccentsMayBeTwoCharacters) {
   const Block decomposed(dotTextCreateBlock("cafe\u0301", 0));
   EXPECT_EQ(decomposed->width, composed->width);
   EXPECT_EQ(decomposed->lastChild->glyph, composed->lastChild->glyph);
-  EXPECT_TRUE(dotTextIsDrawable("cafe\u0301?"));
-  EXPECT_FALSE(dotTextIsDrawable("\u6B6F\u8ECA"));
+  EXPECT_EQ(dotTextFindUndrawable("cafe\u0301?"), "");
+  EXPECT_EQ(dotTextFindUndrawable("%f%1Fp\u00D8?\u6B6F\u8ECA 40 \u8ECA"), "\u6B6F\u8ECA");
 }
 
 TEST(dotTextStroke, LettersKeepTheirShapeInAProportionalFont) {

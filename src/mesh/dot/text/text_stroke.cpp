@@ -227,17 +227,18 @@ int dotTextStroke(dotOctree* octree, dotGroup* group, const dotText* text) {
   return 0;
 }
 
-const char* dotOctreeFindUndrawable(const dotOctree* octree) {
+std::string dotOctreeFindUndrawable(const dotOctree* octree) {
   for (const dotLodSet* set = octree->lodSets; set; set = set->next) {
     for (const dotLod* lod = set->lods; lod; lod = lod->next) {
       for (const dotGroup* group = lod->groups; group; group = group->next) {
         for (const dotText* text = group->texts; text; text = text->next) {
-          if (text->text && !dotTextIsDrawable(text->text)) return text->text;
+          std::string letters = text->text ? dotTextFindUndrawable(text->text) : "";
+          if (!letters.empty()) return letters;
         }
       }
     }
   }
-  return nullptr;
+  return {};
 }
 
 int dotOctreeStrokeTexts(dotOctree* octree) {

@@ -1,6 +1,8 @@
 // Replaces texts by lines, for files and viewers that can't show texts.
 #pragma once
 
+#include <string>
+
 struct dappAppearance;
 struct dotGroup;
 struct dotOctree;
@@ -11,8 +13,9 @@ struct dotText;
 // another group of the same LOD. The text itself stays. Always returns 0.
 int dotTextStroke(dotOctree* octree, dotGroup* group, const dotText* text);
 
-// Returns the first text with letters that can't be drawn as lines, or null. '?' is drawn for each.
-const char* dotOctreeFindUndrawable(const dotOctree* octree);
+// Returns the first letters in the texts that can't be drawn as lines, or an empty text. '?' is
+// drawn for each.
+std::string dotOctreeFindUndrawable(const dotOctree* octree);
 
 // Replaces all texts by lines. Always returns 0.
 int dotOctreeStrokeTexts(dotOctree* octree);

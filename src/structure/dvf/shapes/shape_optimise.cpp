@@ -1,6 +1,7 @@
 #include "structure/dvf/shapes/shape_optimise.h"
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 #include "foundation/dpg/driver_hooks.h"
@@ -237,12 +238,13 @@ void dvfShapeDivide(dvfFile* file, dvfAssembly* node) {
 void dvfShapeTessellate(dvfFile* file, dvfAssembly* node) {
   dvfShape* shape = node->shape;
   dvfShapeDivide(file, node);
-  if (const char* text = dotOctreeFindUndrawable(shape->octree)) {
+  if (const std::string letters = dotOctreeFindUndrawable(shape->octree); !letters.empty()) {
     dpgWarning(
         1,
         "Annotations of [%s] are drawn with \"?\" for letters that the font for lines lacks, "
-        "such as \"%s\"\n",
-        nameOf(node), text);
+        "such as \"%s\": let the host draw them (useTarnPlanarAnnotTess=1, for notes "
+        "useTarnPlanarNoteTess=1)\n",
+        nameOf(node), letters.c_str());
   }
   dotOctreeStrokeTexts(shape->octree);
   dvfShapeTagDatums(file, shape);
