@@ -159,6 +159,75 @@ TEST_F(Commands, PublishAllComponentsAfterAJobForSomeOfThem) {
   EXPECT_THAT(files("out"), testing::IsSupersetOf({"whole.ol", "whole_2.ol"})) << errors_;
 }
 
+// An assembly that occurs twice may show other components in each place.
+TEST_F(Commands, PublishEachOccurrenceAsTheUserSeesIt) {
+  model("sub.asm", R"({"components": [{"id": 3, "model": "lid.prt"}]})");
+  model("mine.rcp",
+        "file=tarn2ks-rcp\nver=5\nadapter/outputAsciiED=1\nadapter/outPath=" + at("out") + "\n");
+  for (const std::string hidden : {"9", "1"}) {
+    SCOPED_TRACE(hidden);
+    model("top.asm", R"({
+      "components": [{"id": 9, "model": "sub.asm"}, {"id": 1, "model": "sub.asm"}],
+      "representations": [{"id": 5, "name": "LIGHT", "rules": {")" +
+                         hidden + R"(/3": "exclude"}}]})");
+    host(R"({"current": "top.asm", "representation": "LIGHT",
+             "commands": ["Recipe File", "Publish"], "inputs": [")" +
+         at("models/mine.rcp") + R"("]})");
+    EXPECT_EQ(start(), 0) << errors_;
+    const std::string result = folder_.read("out/top.kss");
+    // The structure lists the part, the assembly with it, and the assembly without it.
+    const std::string whole = hidden == "9" ? "1" : "9";
+    EXPECT_THAT(result, HasSubstr("index=\"1\" id=\"" + whole + "\""));
+    EXPECT_THAT(result, HasSubstr("index=\"2\" id=\"" + hidden + "\""));
+  }
+}
+
+// A recipe can name a representation, which is meant for models that the job itself loads.
+TEST_F(Commands, PublishWhatTheUserSeesAndNotWhatTheRecipeNames) {
+  model("top.asm", R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt"}],
+    "representations": [{"id": 5, "name": "LIGHT", "rules": {"41": "exclude"}}]})");
+  model("mine.rcp",
+        "file=tarn2ks-rcp\nver=5\nadapter/formName=LIGHT\nadapter/outPath=" + at("out") + "\n");
+  const std::string rest =
+      R"("commands": ["Recipe File", "Publish"], "inputs": [")" + at("models/mine.rcp") + "\"]}";
+  host(R"({"current": "top.asm", )" + rest);
+  EXPECT_EQ(start(), 0) << errors_;
+  EXPECT_THAT(files("out"), ElementsAre("top.kss", "top.ol", "top_2.ol"));
+  EXPECT_THAT(errors_, HasSubstr("with all components, and not in LIGHT"));
+  host(R"({"current": "top.asm", "representation": "LIGHT", )" + rest);
+  EXPECT_EQ(start(), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("Publish completed OK"));
+}
+
+// The job makes the host show the exploded view of a combined state, and activates a step.
+TEST_F(Commands, ShowTheUserHisExplodedViewAgain) {
+  const std::string states = R"({
+    "components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "lid.prt"}],
+    "views": [{"id": 1, "name": "FRONT", "scale": 5}],
+    "sections": [{"id": 7, "name": "CUT", "at": [0, 0, 2]}],
+    "explodes": [{"id": 90, "name": "A", "moves": {"41": [0, 0, 30]}},
+                 {"id": 91, "name": "B", "moves": {"41": [0, 0, 60]}}],
+    "combined": [{"id": 1, "name": "REST", "default": true, "active": true},
+                 {"id": 2, "name": "OPEN", "view": "FRONT", "section": "CUT", "explode": "B"}])";
+  model("mine.rcp", "file=tarn2ks-rcp\nver=5\nadapter/outputAuthorState=1\nadapter/outPath=" +
+                        at("out") + "\n");
+  host(R"({"current": "top.asm", "explode": "A", "commands": ["Recipe File", "Publish"],
+           "inputs": [")" +
+       at("models/mine.rcp") + R"("]})");
+  model("top.asm", states + "}");
+  EXPECT_EQ(start(), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("Publish completed OK"));
+  ASSERT_THAT(called("ZemExpldstateActivate"), testing::Not(IsEmpty()));
+  EXPECT_THAT(called("ZemExpldstateActivate").back(), HasSubstr("90"));
+
+  model("top.asm",
+        states + R"(, "steps": [{"id": 200, "type": "assemble", "components": ["41"]}]})");
+  EXPECT_EQ(start(), 0) << errors_;
+  EXPECT_THAT(errors_, HasSubstr("No step of TOP.ASM was active"));
+  EXPECT_THAT(errors_, HasSubstr("0 Errors 1 Warnings"));
+}
+
 // Settings on a command line are meant for its own jobs.
 TEST_F(Commands, PublishWithoutTheSettingsOfAnEarlierCommandLine) {
   host(

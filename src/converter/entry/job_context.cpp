@@ -311,6 +311,19 @@ void warnOfOtherVersion(const char* file, const char* found) {
   dpgWarning(1, "%s isn't the newest version: %s is converted\n", file, found);
 }
 
+// Warns if the recipe names a simplified representation, but the user sees his assembly in another
+// one, in which it is converted. `shown` is its name, or "" if he sees the whole assembly.
+void warnOfOtherForm(const dtarnFile* job, const std::string& shown) {
+  const std::string asked = drcpFileGetString(job->file->recipe->adapter, "formName", "");
+  if (asked.empty() || !dtarnModelIsAssembly(job->model) ||
+      dpgStricmp(asked.c_str(), shown.c_str()) == 0) {
+    return;
+  }
+  dpgWarning(1, "%s is converted as the host shows it, %s, and not in %s, which the recipe names\n",
+             job->model->fileName.c_str(),
+             shown.empty() ? "with all components" : ("in " + shown).c_str(), asked.c_str());
+}
+
 void nameTopNodes(const dtarnFile* job) {
   const std::string& name = job->model->fileName;
   const size_t stripped = name.size() > 4 ? name.size() - 4 : name.size();
@@ -410,11 +423,13 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
   }
 
   // The simplified representation in the recipe, which leaves out some components, is meant for the
-  // whole product. It isn't used for components that have requests of their own.
+  // whole product. It isn't used for components that have requests of their own, nor for a model that
+  // the host has already loaded: that is converted as the user sees it.
   const bool isProduct = dvconLevelGet() == 1;
+  const bool takesForm = isProduct && !inSession.model;
   dvfFile* structureFile = dvfFileInit(
       recipe, path.c_str(), dpgNullIfEmpty(request.workspace), dpgNullIfEmpty(partName),
-      isProduct ? dpgNullIfEmpty(request.form) : request.form.c_str(), outputName, outputPath);
+      takesForm ? dpgNullIfEmpty(request.form) : request.form.c_str(), outputName, outputPath);
   if (!structureFile) return nullptr;
   if (!dvfFileHasOutputs(structureFile)) {
     dvfFileDelete(structureFile);
@@ -431,6 +446,7 @@ dtarnFile* dtarnFileConvertInit(const char* recipe, const char* file, const char
 
   if (inSession.model) {
     takeSessionModel(job, inSession);
+    if (isProduct) warnOfOtherForm(job, request.form);
   } else if (model->mode == DTARN_MODE_MINIMUM && dtarnModelIsPart(model)) {
     dtarnComponentFindModel(model);
   }

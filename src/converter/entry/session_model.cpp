@@ -77,9 +77,12 @@ std::string activeRepresentation(ZemMdl model) {
 
   dtarnState.simprepNamed = true;
   char16_t name[ZEM_NAME_SIZE] = {};
+  // The conversion of an assembly needs the rules that hide or replace components.
+  const bool hasRules = ZemSimprepdataGet(&active, &dtarnState.simprepData) == 0;
   if (modelType == ZEM_MDL_ASSEMBLY) {
+    if (!hasRules) dpgWarning(1, "Failed to get the rules of the current Simprep\n");
     if (ZemModelitemNameGet(&active, name) != 0) name[0] = 0;
-  } else if (ZemSimprepdataGet(&active, &dtarnState.simprepData) == 0) {
+  } else if (hasRules) {
     ZemSimprepdataNameGet(dtarnState.simprepData, name);
   }
   if (name[0]) {

@@ -426,11 +426,22 @@ bool isShown(const dtarnFile* job, const ZemModelitem* feature, bool substitute)
 void convertAlongRoute(dtarnFile* job, const ZemModelitem* feature, dtarnModel* child,
                        bool substitute, bool isUniteChild) {
   dtarnModel* parent = job->model;
+  // A part that isn't loaded gets a request of its own, which converts the whole part. If the job's
+  // representation shows a reduced shape of it, that is loaded and converted here instead.
+  const bool isLoadable = !child->model && !child->fabUnit && !child->bulkItem && !child->unplaced;
+  const std::string shape = isLoadable ? dtarnReducedShapeName(child->path) : "";
+  if (!shape.empty()) child->mode = DTARN_MODE_INLINE;
   Route route = takeLooks(job, child, chooseRoute(job, parent, child, substitute));
   const bool isConvertedHere = route == Route::kInline || route == Route::kLibrary;
   if (isConvertedHere && !child->model && !child->fabUnit &&
       dtarnComponentExcludeRetrieve(job, parent, feature, child) != 0) {
     route = Route::kLater;
+  }
+  if (!shape.empty() && (!child->model || dtarnReducedShapeRetrieve(shape, &child->model) != 0)) {
+    dpgError(DTARN_ERROR_COMPONENT, 1,
+             "Component %s is missing: the host can't load its shape %s\n",
+             child->displayName.c_str(), shape.c_str());
+    return;
   }
   switch (route) {
     case Route::kInline:

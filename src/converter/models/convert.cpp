@@ -1,5 +1,6 @@
 #include "converter/models/convert.h"
 
+#include <optional>
 #include <string>
 
 #include "converter/client/host.h"
@@ -10,6 +11,7 @@
 #include "converter/entry/names.h"
 #include "converter/entry/units.h"
 #include "converter/models/attributes.h"
+#include "converter/models/explode.h"
 #include "converter/models/layer.h"
 #include "converter/models/node_scope.h"
 #include "converter/models/passes.h"
@@ -152,28 +154,24 @@ class UnexplodedScope {
   explicit UnexplodedScope(const dtarnModel* model) {
     if (!dtarnModelIsAssembly(model) || !model->model) return;
     if (dvconRunModeGet() == DVF_RUN_INTERACTIVE || dtarnState.saveAs) {
-      int flag = 0;
-      if (ZemAssemblyIsExploded(model->model, &flag) != 0) {
-        dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
-                   "Failed in ZemAssemblyIsExploded; Will not restore the assembly state, if "
-                   "exploded\n");
-      } else if (flag) {
-        exploded_ = model->model;
-      }
+      before_.emplace(model->model);
+      name_ = model->fileName;
     }
     dtarnModelUnexplode(model);
   }
   UnexplodedScope(const UnexplodedScope&) = delete;
   UnexplodedScope& operator=(const UnexplodedScope&) = delete;
   ~UnexplodedScope() {
-    if (exploded_ && ZemAssemblyExplode(exploded_) != 0) {
-      dpgMonitor(DPG_MONITOR_APPLICATION, DTARN_MONITOR_ROUTE,
-                 "Failed in ZemAssemblyExplode; Will not restore the assembly explode\n");
-    }
+    if (!before_ || !before_->isExploded()) return;
+    const int status = before_->restore();
+    if (status == 0) return;
+    dpgWarning(1, "The host doesn't show %s in the same exploded view as before (err %d)\n",
+               name_.c_str(), status);
   }
 
  private:
-  ZemMdl exploded_ = nullptr;
+  std::optional<dtarnShownExplode> before_;
+  std::string name_;
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "converter/client/visit_action.h"
 #include "converter/entry/file.h"
 #include "converter/entry/monitor.h"
+#include "converter/entry/names.h"
 #include "foundation/dpg/error.h"
 
 namespace {
@@ -70,6 +71,49 @@ bool differsIn(const ZemSimprepdata* data, Candidate candidate) {
                                   &candidate) == ZEM_TK_E_FOUND;
 }
 
+// Searches the rules of a simplified representation for the reduced shape of a part.
+struct ShapeSearch {
+  const ZemSimprep* representation;
+  Candidate part;      // its path from the assembly to which the representation belongs
+  int32_t length = 0;  // of the longest path in a rule so far; this rule decides
+  std::string name = "";
+};
+
+std::string findShape(const ZemSimprep& representation, const ZemSimprepdata* data, Candidate part);
+
+// A simplified representation has rules that hide or replace components. The host calls this
+// function for each rule. `data` is a ShapeSearch, which gets the name of the part's reduced shape.
+int dtarnSimprepItemMatchShape(const ZemSimprepdataItem* item, int, void* data) {
+  auto* search = static_cast<ShapeSearch*>(data);
+  const Candidate& part = search->part;
+  const int32_t length = item->pathLength > 0 ? item->pathLength : part.count;
+  if (length > part.count || length <= search->length || !isAlong(*item, part)) return 0;
+  search->length = length;
+  search->name.clear();
+  const ZemSimprepSubstitution& substitution = item->action.substitution;
+  constexpr int kMaster = -1;  // shows the whole part
+  if (item->action.type != ZEM_SIMPREP_SUBSTITUTE || substitution.simprep.id == kMaster) return 0;
+  if (length == part.count && substitution.type == ZEM_SUBSTITUTE_PART_SIMPREP) {
+    char16_t name[ZEM_NAME_SIZE] = {};
+    if (ZemSimprepSubstitutionNameGet(search->representation, item, name) == 0) {
+      search->name = dtarnNarrow(name);
+    }
+  } else if (length < part.count && substitution.type == ZEM_SUBSTITUTE_ASSEMBLY_SIMPREP) {
+    ZemSimprepdata* own = nullptr;
+    if (ZemSimprepdataGet(&substitution.simprep, &own) != 0 || !own) return 0;
+    search->name = findShape(substitution.simprep, own, {part.ids + length, part.count - length});
+    ZemSimprepdataFree(&own);
+  }
+  return 0;
+}
+
+std::string findShape(const ZemSimprep& representation, const ZemSimprepdata* data,
+                      Candidate part) {
+  ShapeSearch search = {&representation, part};
+  ZemSimprepdataitemsVisit(data, nullptr, dtarnGuarded<dtarnSimprepItemMatchShape>, &search);
+  return search.name;
+}
+
 }  // namespace
 
 bool dtarnComponentIsInRepresentation(const ZemAsmcomppath& path) {
@@ -92,4 +136,21 @@ bool dtarnComponentIsInRepresentation(const ZemAsmcomppath& path) {
 bool dtarnAssemblyIsInRepresentation(const ZemAsmcomppath& path) {
   return dtarnState.simprepNamed && dtarnState.simprepData &&
          differsIn(dtarnState.simprepData, {path.ids, path.count});
+}
+
+std::string dtarnReducedShapeName(const ZemAsmcomppath& path) {
+  if (!dtarnState.simprepNamed || !dtarnState.simprepData) return "";
+  return findShape(dtarnState.simprep, dtarnState.simprepData, {path.ids, path.count});
+}
+
+int dtarnReducedShapeRetrieve(const std::string& name, ZemMdl* part) {
+  char16_t partName[ZEM_MDLNAME_SIZE] = {};
+  if (int status = ZemMdlMdlnameGet(*part, partName)) return status;
+  ZemMdl reduced = nullptr;
+  const int status = ZemSimprepMdlnameRetrieve(partName, ZEM_MDL_PART, 1,
+                                               dtarnWide(name.c_str()).c_str(), &reduced);
+  if (status != 0) return status;
+  if (!reduced) return ZEM_TK_E_NOT_FOUND;
+  *part = reduced;
+  return 0;
 }

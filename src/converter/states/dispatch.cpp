@@ -44,14 +44,17 @@ bool isHarness(const dtarnModel* model) {
   return ZemHarnessCheck(model->model, &flag) == 0 && flag;
 }
 
-// Returns whether the job asks for a certain simplified representation of the model, which leaves
-// out some components, and the host shows one now.
+// Returns whether the job converts the model in a certain simplified representation, which leaves
+// out some components.
 bool showsRepresentation(const dtarnFile* job) {
   const dvfSource* source = job->file->rootSource;
   if (!source || !source->form || !*source->form) return false;
-  ZemSimprep simprep = {};
+  // While a process assembly is converted, the host shows all of its components.
+  const bool isProcess = job->model->featureFlags & DTARN_FEATURE_PROCESS;
+  ZemSimprep simprep = dtarnState.simprep;
   int isDefault = 0;
-  return ZemSimprepActiveGet(job->model->model, &simprep) == 0 &&
+  return (isProcess ? dtarnState.simprepNamed
+                    : ZemSimprepActiveGet(job->model->model, &simprep) == 0) &&
          ZemSimprepIsDefault(&simprep, &isDefault) == 0 && !isDefault;
 }
 
@@ -129,9 +132,8 @@ void warnOfMode(const dtarnModel* model, const char* aim) {
 
 void convertStates(dtarnFile* job) {
   if (job->stateFlags & (DTARN_STATE_ALL | DTARN_STATE_VIEWS)) dtarnModelConvertViews(job);
-  const bool isProcess = job->model->featureFlags & DTARN_FEATURE_PROCESS;
   const bool areWanted = job->stateFlags & kAuthorStates;
-  if (areWanted && !isProcess && showsRepresentation(job)) {
+  if (areWanted && showsRepresentation(job)) {
     warnOfForm(job);
   } else if (areWanted) {
     const bool asksHost =

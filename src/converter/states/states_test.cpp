@@ -1062,6 +1062,21 @@ TEST_F(States, AJobsRepresentationHasNoStates) {
   EXPECT_THAT(messages_, HasSubstr("none of its states: SHOP, APART, SMALL"));
 }
 
+TEST_F(States, AProcessInARepresentationHasOnlyTheStepsOfWhatItShows) {
+  model("wedge.prt", kWedge);
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "wedge.prt"}, {"id": 41, "model": "wedge.prt"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {"41": "exclude"}}],
+    "explodes": [{"id": 1, "name": "APART", "moves": {"41": [0, 0, 30]}}],
+    "steps": [{"id": 200, "type": "assemble", "components": ["40"]}]})");
+  settings("adapter/formName=SMALL\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  EXPECT_EQ(list(), "setup, STEP 1: Assemble");
+  EXPECT_TRUE(scenes["STEP 1: Assemble"].contains("40"));
+  EXPECT_FALSE(scenes["STEP 1: Assemble"].contains("41"));
+  EXPECT_THAT(messages_, HasSubstr("none of its states: APART, SMALL"));
+}
+
 TEST_F(States, AJobsRepresentationShowsPartsInTheirReducedShapes) {
   model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
     "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
@@ -1084,6 +1099,28 @@ TEST_F(States, AJobsRepresentationShowsPartsInTheirReducedShapes) {
   EXPECT_THAT(counts,
               ElementsAre(Pair("40/7", 2), Pair("40/8", 2), Pair("41/7", 1), Pair("41/8", 2),
                           Pair("42/7", 2), Pair("42/8", 1), Pair("43", 1)));
+}
+
+// The host loads the part only when it is converted.
+TEST_F(States, AJobsRepresentationShowsUnloadedPartsInTheirReducedShapes) {
+  model("wedge.prt", R"({"points": [[0, 0, 0], [10, 0, 0], [0, 20, 0]],
+    "faces": [{"id": 11, "corners": [0, 1, 2]}, {"id": 12, "corners": [0, 2, 1]}],
+    "representations": [
+      {"id": 3, "name": "LIGHT", "changes": {"faces": [{"id": 11, "corners": [0, 1, 2]}]}}]})");
+  model("pair.asm", R"({"components": [{"id": 7, "model": "wedge.prt", "loaded": false},
+                                       {"id": 8, "model": "wedge.prt", "loaded": false}],
+    "representations": [{"id": 5, "name": "HALF", "rules": {"8": {"representation": "LIGHT"}}}]})");
+  model("top.asm",
+        R"({"components": [{"id": 40, "model": "pair.asm"}, {"id": 41, "model": "pair.asm"}],
+    "representations": [{"id": 6, "name": "SMALL", "rules": {
+      "40/7": {"representation": "LIGHT"}, "41": {"representation": "HALF"}}}]})");
+  recipe("adapter/formName=SMALL\n");
+  EXPECT_EQ(convert("top.asm"), 0) << messages_;
+  std::map<std::string, int> counts;
+  for (const std::string& triangle : triangles) counts[triangle.substr(0, triangle.find(' '))]++;
+  using testing::Pair;
+  EXPECT_THAT(counts,
+              ElementsAre(Pair("40/7", 1), Pair("40/8", 2), Pair("41/7", 2), Pair("41/8", 1)));
 }
 
 // The last step shows fewer components than the product has.

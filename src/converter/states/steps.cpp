@@ -25,9 +25,11 @@
 #include "converter/entry/names.h"
 #include "converter/entry/session.h"
 #include "converter/entry/units.h"
+#include "converter/models/explode.h"
 #include "converter/models/feature.h"
 #include "converter/models/node_scope.h"
 #include "converter/models/passes.h"
+#include "converter/models/representation.h"
 #include "converter/products/outputs.h"
 #include "converter/states/build.h"
 #include "driver/dvcon/progress.h"
@@ -330,7 +332,10 @@ bool isInRepresentation(const Process& process, const ZemAsmcomppath& path) {
 int dtarnProcessDispCompVisitAction(const ZemAsmcomppath* path, ZemMdl model, int descending,
                                     void* data) {
   auto* process = static_cast<Process*>(data);
-  if (!descending || path->count == 0 || !isInRepresentation(*process, *path)) return 0;
+  if (!descending || path->count == 0 || !isInRepresentation(*process, *path) ||
+      !dtarnComponentIsInRepresentation(*path)) {
+    return 0;
+  }
   int modelType = 0;
   if (int status = ZemMdlTypeGet(model, &modelType)) {
     dpgError(56252, 1, "Failed to get model type (err = %d)\n", status);
@@ -483,17 +488,15 @@ class ShownStep {
       : model_(model->model),
         name_(model->fileName),
         hasStep_(ZemProcstepActiveGet(model_, &step_) == 0),
-        hasRepresentation_(ZemSimprepActiveGet(model_, &representation_) == 0) {
-    int flag = 0;
-    isExploded_ = ZemAssemblyIsExploded(model_, &flag) == 0 && flag;
-  }
+        hasRepresentation_(ZemSimprepActiveGet(model_, &representation_) == 0),
+        explode_(model_) {}
   ShownStep(const ShownStep&) = delete;
   ShownStep& operator=(const ShownStep&) = delete;
   ~ShownStep() {
     const int first = restoreRepresentation();
     const int step = hasStep_ ? ZemProcstepActiveSet(model_, &step_) : 0;
     const int second = restoreRepresentation();  // the step may have changed it
-    const int explode = isExploded_ ? ZemAssemblyExplode(model_) : ZemAssemblyUnexplode(model_);
+    const int explode = explode_.restore();
     for (const int status : {first, step, second, explode}) {
       if (status == 0) continue;
       dpgWarning(1, "The host doesn't show %s again as it was (err %d)\n", name_.c_str(), status);
@@ -513,7 +516,8 @@ class ShownStep {
   std::string name_;
   ZemFeature step_ = {};
   ZemSimprep representation_ = {};
-  bool hasStep_, hasRepresentation_, isExploded_;
+  bool hasStep_, hasRepresentation_;
+  dtarnShownExplode explode_;
 };
 
 // What the user saw of the job's model before the job.
@@ -697,9 +701,17 @@ void dtarnProcessPrepare(dtarnFile* job) {
     dpgError(56135, 1, "Failed to load ZemProcess sub-assembly.\n");
   }
   ZemFeature active = {};
-  if (ZemProcstepActiveGet(model, &active) != 0 || isGeneral(active)) {
+  const bool hasActive = ZemProcstepActiveGet(model, &active) == 0;
+  if (!hasActive || isGeneral(active)) {
     if (dtarnSessionIsUsers()) job->record<ShownToUser>().step.emplace(job->model);
     ZemProcstepVisit(model, dtarnGuarded<activateFirst>, nullptr, job);
+    if (!hasActive && dtarnSessionIsUsers() && ZemProcstepActiveGet(model, &active) == 0) {
+      dpgWarning(
+          1,
+          "No step of %s was active. Publishing has activated one, and the host has no way to "
+          "deactivate it\n",
+          job->model->fileName.c_str());
+    }
     return;
   }
   Number representation;

@@ -9,7 +9,9 @@
 #include <stdexcept>
 #include <utility>
 
+#include "host/standin/lookup.h"
 #include "host/standin/serve.h"
+#include "host/standin/states.h"
 #include "platform/plat/file.h"
 #include "platform/plat/letters.h"
 #include "platform/plat/path.h"
@@ -277,6 +279,23 @@ Model* loadChanged(const Model& assembly, const Feature& feature, Loading* loadi
   return enter(std::move(model), loading);
 }
 
+// Shows the model in the simplified representation and in the exploded view that host.json names.
+void showStates(JsonObject& json, Model* model) {
+  const auto find = [&json](const char* key, const auto& list) {
+    const auto* found = findByName(list, json.get<std::string>(key));
+    if (!found) json.fail(key, "names what isn't there");
+    return found->id;
+  };
+  States& states = model->record<States>();
+  if (json.has("representation")) {
+    const ZemMdl handle = handleOf(model);
+    const ZemSimprep shown = {ZEM_ITEM_SIMPREP, find("representation", states.representations),
+                              handle};
+    serve::ZemSimprepActivate(handle, &shown);
+  }
+  if (json.has("explode")) states.activeExplode = find("explode", states.explodes);
+}
+
 }  // namespace
 
 // Loads the models that host.json names: those in "loaded", and the "current" one, which is shown
@@ -291,7 +310,10 @@ void readLoaded(JsonObject& json) {
   for (const std::string& file : json.get("loaded", std::vector<std::string>())) {
     retrieve("loaded", file);
   }
-  if (json.has("current")) displayModel(retrieve("current", json.get<std::string>("current")));
+  if (!json.has("current")) return;
+  Model* current = retrieve("current", json.get<std::string>("current"));
+  displayModel(current);
+  showStates(json, current);
 }
 
 void readFamily(JsonObject& json, Model* model) {
