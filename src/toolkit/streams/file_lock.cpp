@@ -17,21 +17,6 @@ uint64_t rangeOf(int64_t size) {
   return (low & 0xFFFF) | uint64_t{low >> 16} << 32;
 }
 
-// Runs a locking operation and returns whether it succeeded. When a recorded run of the program is
-// replayed (sandbox/controller.h), the result comes from the recording. Nothing is locked then,
-// because the threads follow the recorded order anyway.
-template <class Operation>
-bool hasWorked(const char* name, const Operation& operation) {
-  bool result = false;
-  btkSbCall(
-      name, [&] { result = operation(); },
-      [&](btkSbRecord& record) {
-        record.tag(result);
-        record.errors();
-      });
-  return result;
-}
-
 }  // namespace
 
 void btkFileLock::close() {
@@ -63,7 +48,7 @@ btkIOStatus btkFileLock::lock(bool waits) {
   if (levels_ > 0) return levels_++, btkIOStatus::Success;
   const uint32_t how = win::LOCK_ALONE | (waits ? 0 : uint32_t{win::LOCK_AT_ONCE});
   const auto lock = [&] { return win::LockFileEx(file_, how, 0, length_); };
-  if (open(waits) && hasWorked("lock_FileLock", lock)) return levels_ = 1, btkIOStatus::Success;
+  if (open(waits) && btkSbSucceeds("lock_FileLock", lock)) return levels_ = 1, btkIOStatus::Success;
   const btkIOStatus status = btk_io_status_from_last_error();
   close();
   return status;
@@ -75,7 +60,7 @@ btkIOStatus btkFileLock::TryLock() { return lock(false); }
 btkIOStatus btkFileLock::Unlock() {
   if (levels_ > 1) return levels_--, btkIOStatus::Success;
   const auto unlock = [&] { return win::UnlockFileEx(file_, 0, length_); };
-  if (file_ == win::INVALID_HANDLE || !hasWorked("unlock_FileLock", unlock)) {
+  if (file_ == win::INVALID_HANDLE || !btkSbSucceeds("unlock_FileLock", unlock)) {
     return btk_io_status_from_last_error();
   }
   close();
