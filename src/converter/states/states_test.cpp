@@ -39,6 +39,13 @@ class States : public ConvertTest {
   }
   ~States() override { dvfWriters.edV3d = dvfWriters.edV3a = dvfWriters.edV2a = writer_; }
 
+  // Returns how many triangles each component has, by its path, such as "40/7".
+  static std::map<std::string, int> countTriangles() {
+    std::map<std::string, int> counts;
+    for (const std::string& triangle : triangles) counts[triangle.substr(0, triangle.find(' '))]++;
+    return counts;
+  }
+
   static constexpr char kByFunctions[] = "adapter/useViewManagerTK=1\n";
   static void settings(const std::string& more, const char* road = kByFunctions) {
     recipe(std::string("adapter/outputAuthorState=1\n") + road + more);
@@ -1093,10 +1100,8 @@ TEST_F(States, AJobsRepresentationShowsPartsInTheirReducedShapes) {
       "42": {"representation": "HALF"}, "43": {"representation": "LIGHT"}}}]})");
   recipe("adapter/formName=SMALL\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
-  std::map<std::string, int> counts;
-  for (const std::string& triangle : triangles) counts[triangle.substr(0, triangle.find(' '))]++;
   using testing::Pair;
-  EXPECT_THAT(counts,
+  EXPECT_THAT(countTriangles(),
               ElementsAre(Pair("40/7", 2), Pair("40/8", 2), Pair("41/7", 1), Pair("41/8", 2),
                           Pair("42/7", 2), Pair("42/8", 1), Pair("43", 1)));
 }
@@ -1116,10 +1121,8 @@ TEST_F(States, AJobsRepresentationShowsUnloadedPartsInTheirReducedShapes) {
       "40/7": {"representation": "LIGHT"}, "41": {"representation": "HALF"}}}]})");
   recipe("adapter/formName=SMALL\n");
   EXPECT_EQ(convert("top.asm"), 0) << messages_;
-  std::map<std::string, int> counts;
-  for (const std::string& triangle : triangles) counts[triangle.substr(0, triangle.find(' '))]++;
   using testing::Pair;
-  EXPECT_THAT(counts,
+  EXPECT_THAT(countTriangles(),
               ElementsAre(Pair("40/7", 1), Pair("40/8", 2), Pair("41/7", 2), Pair("41/8", 1)));
 }
 
